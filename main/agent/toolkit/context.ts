@@ -1,0 +1,56 @@
+import type { AgentEvent, ReviewFinding } from '../../../shared/agentEvents.ts'
+import type { ApprovalRequest } from '../../../shared/agentRun.ts'
+import type { McpServerWithTools } from '../../../shared/mcp.ts'
+
+/** What the engine hands every executor. Built anew for every pass of a run's loop. */
+export interface ToolContext {
+  workspace: string
+  sessionId: string
+  /** Fires when the run is stopped. Child processes and requests end with it. */
+  signal: AbortSignal
+  /** Grows while the run goes on: discovery of slow servers ends later. */
+  mcpServers: McpServerWithTools[]
+  emit(event: AgentEvent): void
+  /** False means refused; the tool then answers with `denied(ctx)`. */
+  approve(request: ApprovalRequest): Promise<boolean>
+  /** Set while the run may only read. */
+  denyHint?: string
+  fullAccess: boolean
+
+  // Absent inside a subagent.
+  runSubagent?(agent: string, description: string, prompt: string): Promise<string>
+  runSubagentBackground?(agent: string, description: string, prompt: string): void
+  askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>
+  onPlan?(plan: ProposedPlan): void
+  reviewDiff?(): Promise<DiffReview>
+}
+
+export interface ProposedPlan {
+  title: string
+  steps: string[]
+  risks: string[]
+}
+
+export interface DiffReview {
+  ok: boolean
+  findings: ReviewFinding[]
+  summary: string
+  error?: string
+}
+
+/** What every executor answers. The output is never empty: providers reject a call without a result. */
+export interface ToolOutcome {
+  ok: boolean
+  output: string
+}
+
+export type ToolArgs = Record<string, unknown>
+export type ToolExecutor = (args: ToolArgs, ctx: ToolContext) => Promise<ToolOutcome>
+
+export const ok = (output: string): ToolOutcome => ({ ok: true, output })
+export const fail = (output: string): ToolOutcome => ({ ok: false, output })
+
+/** The answer of a tool whose request was refused. */
+export function denied(ctx: Pick<ToolContext, 'denyHint'>): ToolOutcome {
+  return fail(ctx.denyHint ?? 'User denied this action. Ask how to proceed or use an alternative.')
+}

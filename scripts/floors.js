@@ -1,0 +1,100 @@
+// Holds the floors of ARCHITECTURE.md: an import goes down, never up.
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, relative, resolve } from 'node:path'
+import { parseSync } from 'vite'
+
+/** From the ground up. Folders on one line may use each other. A file belongs to the longest path that fits. */
+const FLOORS = [
+  ['shared'],
+  ['main/platform'],
+  ['main/services'],
+  ['main/agent/providers', 'main/agent/engine/records'],
+  ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/gates'],
+  [
+    'main/agent/engine/context',
+    'main/agent/engine/session',
+    'main/agent/engine/hooks',
+    'main/agent/engine/*',
+  ],
+  ['main/agent/toolkit'],
+  ['main/agent/code', 'main/agent/mcp', 'main/agent/web', 'main/agent/documents'],
+  ['main/agent/tools'],
+  ['main/agent/engine'],
+  ['main/ipc'],
+  [
+    'main/entries/desktop',
+    'main/entries/cli',
+    'main/entries/api',
+    'main/entries/schedule',
+    'main/entries/remote',
+    'main/entries/outsideRuns',
+  ],
+  ['main/app', 'main/index.ts'],
+]
+
+/** The ways a run is started know nothing of each other; only what they share is open to them. */
+const ENTRIES = /^main\/entries\/(?!outsideRuns)[^/]+/
+
+const problems = ['shared', 'main', 'src'].flatMap(sources).flatMap((file) =>
+  importsOf(file).flatMap((target) => {
+    const fault = faultOf(file, target)
+    return fault ? [`${file} imports ${target}: ${fault}`] : []
+  }),
+)
+for (const problem of problems) process.stdout.write(`${problem}\n`)
+process.exit(problems.length === 0 ? 0 : 1)
+
+/** @param {string} file @param {string} target */
+function faultOf(file, target) {
+  if (target === 'package.json') return null
+  if (file.startsWith('src/'))
+    return /^(src|shared)\//.test(target) ? null : 'the page reaches the main half through the bridge alone'
+  if (target.startsWith('src/')) return 'the main half knows nothing of the page'
+  const from = floorOf(file)
+  const to = floorOf(target)
+  if (to > from) return 'an import goes down, never up'
+  const entry = file.match(ENTRIES)?.[0]
+  const other = target.match(ENTRIES)?.[0]
+  return entry && other && entry !== other ? 'the entries know nothing of each other' : null
+}
+
+/** @param {string} file */
+function floorOf(file) {
+  let best = { length: -1, floor: -1 }
+  for (const [floor, folders] of FLOORS.entries()) {
+    for (const folder of folders) {
+      const single = folder.endsWith('/*')
+      const path = single ? folder.slice(0, -2) : folder
+      const fits = single ? dirname(file) === path : file === path || file.startsWith(`${path}/`)
+      const length = path.length + (single ? 1 : 0)
+      if (fits && length > best.length) best = { length, floor }
+    }
+  }
+  if (best.floor < 0) throw new Error(`${file} stands on no floor.`)
+  return best.floor
+}
+
+/** @param {string} folder @returns {string[]} */
+function sources(folder) {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) return sources(path)
+    return /\.(ts|tsx|js)$/.test(entry.name) && !/\.(test|d)\.tsx?$/.test(entry.name) ? [path] : []
+  })
+}
+
+/** The project's own files that a file imports. @param {string} file @returns {string[]} */
+function importsOf(file) {
+  const text = readFileSync(file, 'utf8')
+  const { module } = parseSync(file, text)
+  const statics = module.staticImports.map((found) => found.moduleRequest.value)
+  const reexports = module.staticExports.flatMap((found) =>
+    found.entries.flatMap((entry) => (entry.moduleRequest ? [entry.moduleRequest.value] : [])),
+  )
+  const dynamics = module.dynamicImports.map(({ moduleRequest }) =>
+    text.slice(moduleRequest.start, moduleRequest.end).replace(/^['"`]|['"`]$/g, ''),
+  )
+  return [...statics, ...reexports, ...dynamics]
+    .filter((target) => target.startsWith('.'))
+    .map((target) => relative('.', resolve(dirname(file), target.replace(/\?.*$/, ''))))
+}

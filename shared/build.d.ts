@@ -1,0 +1,2 @@
+/** Written in by the build, from `package.json`. */
+declare const __APP_VERSION__: string

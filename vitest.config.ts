@@ -1,0 +1,50 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vitest/config'
+import { define } from './vite.shared.ts'
+
+const css = { include: [/\?raw$/] }
+
+/** `node` and `page` share their threads: `test/support/reset.ts` clears what a test could leave behind. */
+export default defineConfig({
+  define,
+  test: {
+    projects: [
+      {
+        define,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['{main,shared,scripts}/**/*.test.ts'],
+          setupFiles: ['test/support/reset.ts'],
+          pool: 'threads',
+          isolate: false,
+          css,
+        },
+      },
+      {
+        define,
+        plugins: [react()],
+        test: {
+          name: 'page',
+          environment: 'jsdom',
+          include: ['src/**/*.test.{ts,tsx}'],
+          setupFiles: ['test/support/reset.ts', 'test/support/page/reset.ts'],
+          pool: 'threads',
+          isolate: false,
+          css,
+        },
+      },
+      {
+        define,
+        test: {
+          name: 'program',
+          environment: 'node',
+          include: ['test/**/*.test.ts'],
+          pool: 'forks',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
