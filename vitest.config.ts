@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { define } from './vite.shared.ts'
@@ -16,6 +18,8 @@ export default defineConfig({
           environment: 'node',
           include: ['{main,shared,scripts}/**/*.test.ts'],
           setupFiles: ['test/support/reset.ts'],
+          // A test that names no folder of its own must not write into the developer's.
+          env: { VAVEDI_TEST_USERDATA: join(tmpdir(), 'vavedi-tests') },
           pool: 'threads',
           isolate: false,
           css,

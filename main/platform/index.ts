@@ -1,7 +1,7 @@
 import { createHeadlessPlatform } from './headless.ts'
 import type { Platform } from './types.ts'
 
-export type { Done, Platform, Question, RequestHandler, Sender } from './types.ts'
+export type * from './types.ts'
 
 let current: Platform = createHeadlessPlatform()
 

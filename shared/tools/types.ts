@@ -24,7 +24,5 @@ export interface ToolDef {
   mcpToolName?: string
 }
 
-/** The schema of an argument object that takes these properties and no others. */
-export function obj(properties: Record<string, JsonSchema>, required: readonly string[] = []): JsonSchema {
-  return { type: 'object', properties, required, additionalProperties: false }
-}
+/** A row of the catalogue: a tool without its name, which is the key it stands under. */
+export type ToolRow = Required<Pick<ToolDef, 'description' | 'parameters' | 'kind' | 'profile'>>

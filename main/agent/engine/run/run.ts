@@ -1,0 +1,80 @@
+import type { CommandResult } from '../../../../shared/agentEvents.ts'
+import type { AgentIO, AgentRunParams, ProviderCredentials } from '../../../../shared/agentRun.ts'
+import type { McpServerWithTools } from '../../../../shared/mcp.ts'
+import type { PermissionMode, TaskMode } from '../../../../shared/runVocabulary.ts'
+import type { AgentSettings, AppSettings } from '../../../../shared/settings.ts'
+import type { RunGates } from '../../gates/runGates.ts'
+import type { RunJournal } from '../records/journal.ts'
+import type { TraceRecorder } from '../records/trace.ts'
+import type { RunSink } from './sink.ts'
+import type { RunUsageTotals } from './usage.ts'
+
+/**
+ * One run of the agent, from the request to the last event: everything that its steps share. There is one of
+ * it, made at the head of the run and handed on as the first argument.
+ */
+export interface Run {
+  readonly params: AgentRunParams
+  readonly io: AgentIO
+  readonly sink: RunSink
+  readonly workspace: string
+  /** The settings as they were when the run began: every decision of the run reads these. */
+  readonly settings: Readonly<AppSettings>
+  /** The user's agent settings with the limits of this run laid over them. */
+  readonly tuning: AgentSettings
+  /** The permission mode at the start. `currentMode(run)` knows of a plan approved meanwhile. */
+  readonly mode: PermissionMode
+  readonly taskMode: TaskMode
+  /** Fires when the caller stops the run. `isAborted(run)` asks the sink as well. */
+  readonly signal: AbortSignal
+  /** The key and address of the run's own provider, and of no other. */
+  creds: ProviderCredentials
+  readonly gates: RunGates
+  readonly trace: TraceRecorder
+  /** Opens with the first pass; writes nothing before. */
+  journal: RunJournal | null
+  /** Grows while slow servers answer. */
+  readonly mcpServers: McpServerWithTools[]
+  /** The session's standing answers, shared with its later runs. */
+  readonly rules: { allow: Set<string>; deny: Set<string> }
+  readonly startedAt: number
+  /** What the machine offers, for the prompt. */
+  envSummary: string
+  readonly evidence: RunEvidence
+  readonly counters: RunCounters
+  readonly flags: RunFlags
+  /** Totals of all passes so far; null until the first has ended. */
+  usage: RunUsageTotals | null
+  /** When the model began to reason, and when its first text came; 0 for never. */
+  readonly thinking: { started: number; ended: number }
+}
+
+/** What the run has done, for its report. */
+export interface RunEvidence {
+  /** Relative to the workspace where they lie inside it, in the order of their first change. */
+  readonly touchedFiles: Set<string>
+  readonly commandsRun: CommandResult[]
+  readonly toolUsage: Map<string, { ok: number; fail: number }>
+  todos: { text: string; done: boolean }[]
+}
+
+/** Counted over all passes of the run. Subagents leave them alone. */
+export interface RunCounters {
+  toolCalls: number
+  toolFailures: number
+  successfulWrites: number
+  lastToolCallOk: boolean | null
+}
+
+export interface RunFlags {
+  /** A write was approved: the run may have changed files. */
+  wrote: boolean
+  /** The checkpoint before the first write was taken. */
+  checkpointDone: boolean
+  planSubmitted: boolean
+}
+
+/** Whether the caller has stopped the run, by its signal or by its word. */
+export function isAborted(run: Pick<Run, 'signal' | 'io'>): boolean {
+  return run.signal.aborted || run.io.isAborted()
+}

@@ -1,0 +1,88 @@
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { clearRunGates, createRunGates, getRunGates, RunGates } from './runGates.ts'
+import { isNarrowTestCommand, isTestCommand, normTestCommand } from './testCommands.ts'
+
+const outcome = (command: string, exitCode: number, output = '') => ({
+  command,
+  exitCode,
+  output,
+  durationMs: 1,
+})
+
+test.each([
+  ['cd app && npm test', true],
+  ['npm ci && npm test', true],
+  ['echo x; pytest -q', true],
+  ['NPM TEST', true],
+  ['npm run test:unit', true],
+  ['npm run build', false],
+  ['grep "npm test" README.md', false],
+])('test command %s: %s', (command, expected) => {
+  expect(isTestCommand(command)).toBe(expected)
+})
+
+test('the same command has one form, whatever its folder, blanks and case', () => {
+  expect(normTestCommand('cd app &&  NPM   Test')).toBe('npm test')
+  expect(isNarrowTestCommand('pytest tests/test_api.py')).toBe(true)
+  expect(isNarrowTestCommand('go test ./...')).toBe(false)
+})
+
+test('phases follow from what the same command did before', () => {
+  const gates = new RunGates('s')
+  for (const exit of [0, 0, 1, 0]) gates.recordCommand(outcome('npm test', exit))
+  gates.recordCommand(outcome('ls', 1))
+  expect(gates.testRecord.all().map((run) => run.phase)).toEqual(['before', 'after', 'red', 'green'])
+})
+
+test('the project is tested by its suite, not by the first single file', () => {
+  const gates = new RunGates('s')
+  for (const command of ['npx jest src/a.test.ts', 'npm test', 'pytest'])
+    gates.recordCommand(outcome(command, 0))
+  expect(gates.defaultTestCommand()).toBe('npm test')
+})
+
+test('the first fingerprint of a file stays, also when its slow read ends after the write', async () => {
+  const file = join(await mkdtemp(join(tmpdir(), 'gates-')), 'a.txt')
+  await writeFile(file, 'old')
+  const gates = new RunGates('s')
+  const slow = gates.recordTouch(file)
+  await gates.recordTouch(file, 'shown')
+  const first = gates.beforeHashes.get(file)
+  await writeFile(file, 'new')
+  await slow
+  expect(gates.beforeHashes.get(file)).toBe(first)
+
+  gates.dropTouch(file)
+  await gates.recordTouch(`${file}.missing`)
+  expect([...gates.beforeHashes]).toEqual([[`${file}.missing`, '']])
+})
+
+test('changed lines that touch become one span', () => {
+  const gates = new RunGates('s')
+  for (const [start, end] of [
+    [1, 3],
+    [7, 9],
+    [4, 6],
+    [20, 20],
+  ] as const)
+    gates.reportSpan('/a.ts', start, end)
+  expect(gates.lineSpans()).toEqual({
+    '/a.ts': [
+      [1, 6],
+      [4, 9],
+      [20, 20],
+    ],
+  })
+})
+
+test('the end of an older run leaves the gates of the newer one', () => {
+  const older = createRunGates('session')
+  const newer = createRunGates('session')
+  clearRunGates(older)
+  expect(getRunGates('session')).toBe(newer)
+  clearRunGates(newer)
+  expect(getRunGates('session')).toBeNull()
+})

@@ -1,0 +1,117 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
+import { ContinuityLedger } from './continuity.ts'
+import { type LineSpan, widenSpans } from './spans.ts'
+import { TaintLedger } from './taint.ts'
+import { isNarrowTestCommand, isTestCommand } from './testCommands.ts'
+import { type TestPhase, TestRecord } from './testRecord.ts'
+
+export interface CommandOutcome {
+  command: string
+  exitCode: number
+  output: string
+  durationMs: number
+}
+
+/**
+ * What a run knows about its own work: tests, taint, touched files. Tools find it by their session id; a tool
+ * without one has nothing to record and goes on.
+ */
+export class RunGates {
+  readonly testRecord = new TestRecord()
+  readonly taint = new TaintLedger()
+  readonly continuity = new ContinuityLedger()
+  readonly budget: VerificationBudget
+  /** SHA-256 of each touched file before its first change; empty where there was none to read. */
+  readonly beforeHashes = new Map<string, string>()
+  private readonly spans = new Map<string, LineSpan[]>()
+  private testCommand: string | null = null
+
+  constructor(
+    readonly sessionId: string,
+    budget?: VerificationBudgetConfig,
+  ) {
+    this.budget = new VerificationBudget(budget)
+  }
+
+  /** Remembers a file as it was. The first text stored wins, also over a slow read that ends after the write. */
+  async recordTouch(path: string, content?: string): Promise<void> {
+    const file = resolve(path)
+    this.continuity.addFile(file)
+    if (this.beforeHashes.has(file)) return
+    const hash = content === undefined ? await hashOnDisk(file) : sha256(content)
+    if (!this.beforeHashes.has(file)) this.beforeHashes.set(file, hash)
+  }
+
+  /** Forgets a touch that came to nothing. */
+  dropTouch(path: string): void {
+    this.beforeHashes.delete(resolve(path))
+  }
+
+  /** Lines that the run has written, from 1, both ends included. */
+  reportSpan(path: string, start: number, end: number): void {
+    const file = resolve(path)
+    this.continuity.addFile(file)
+    this.spans.set(file, widenSpans(this.spans.get(file) ?? [], { start, end }))
+  }
+
+  lineSpans(): Record<string, [number, number][]> {
+    return Object.fromEntries(
+      [...this.spans].map(([file, spans]) => [file, spans.map(({ start, end }) => [start, end])]),
+    )
+  }
+
+  /** Takes every command of the run; only test runs are kept. */
+  recordCommand({ command, exitCode, output, durationMs }: CommandOutcome): void {
+    if (!isTestCommand(command)) return
+    const widens = this.testCommand && isNarrowTestCommand(this.testCommand) && !isNarrowTestCommand(command)
+    if (!this.testCommand || widens) this.testCommand = command
+    this.recordTestRun(this.phaseOf(command, exitCode), { command, exitCode, output, durationMs })
+  }
+
+  recordTestRun(phase: TestPhase, outcome: CommandOutcome): void {
+    this.continuity.addTestCommand(outcome.command)
+    this.testRecord.record({ phase, ...outcome })
+  }
+
+  /** The command that tests this project, as the run has shown: a whole suite before single files. */
+  defaultTestCommand(): string | null {
+    return this.testCommand
+  }
+
+  private phaseOf(command: string, exitCode: number): TestPhase {
+    if (exitCode !== 0) return 'red'
+    const earlier = this.testRecord.all().filter((run) => run.command === command)
+    if (earlier.length === 0) return 'before'
+    return earlier.some((run) => run.exitCode !== 0) ? 'green' : 'after'
+  }
+}
+
+const registered = new Map<string, RunGates>()
+
+export function createRunGates(sessionId: string, budget?: VerificationBudgetConfig): RunGates {
+  const gates = new RunGates(sessionId, budget)
+  registered.set(sessionId, gates)
+  return gates
+}
+
+export function getRunGates(sessionId: string): RunGates | null {
+  return registered.get(sessionId) ?? null
+}
+
+/** Ends a run's gates. Those that a newer run of the session has registered stay. */
+export function clearRunGates(gates: RunGates): void {
+  if (registered.get(gates.sessionId) === gates) registered.delete(gates.sessionId)
+}
+
+async function hashOnDisk(file: string): Promise<string> {
+  try {
+    return sha256(await readFile(file))
+  } catch {
+    return ''
+  }
+}
+
+const sha256 = (content: string | Buffer): string => createHash('sha256').update(content).digest('hex')

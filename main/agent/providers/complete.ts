@@ -1,0 +1,95 @@
+import { type ModelConfig, needsKey } from '../../../shared/providers.ts'
+import { getSettings } from '../../services/settings/store.ts'
+import { collectText } from './collectText.ts'
+import { providerEnvKey } from './listing.ts'
+import { redactKeys } from './redactKeys.ts'
+import { type Credentials, refCreds } from './routing.ts'
+import type { UsageRecord } from './types.ts'
+
+const DEFAULT_MAX_TOKENS = 1024
+const MAX_CONTEXT_CHARS = 12_000
+const POLL_MS = 120
+const LIMIT_MS = 60_000
+
+const INLINE_SYSTEM =
+  'You are an expert code assistant embedded in a desktop editor. Return ONLY the requested code or text — no explanations, no markdown fences unless the user explicitly asks for a whole markdown document. Preserve the surrounding indentation style and language of the provided context.'
+
+export interface CompletionRequest {
+  prompt: string
+  /** What the prompt is about: a diff, a selection. Only its beginning is sent. */
+  context?: string
+  system?: string
+  /** Instead of the model in use. */
+  model?: ModelConfig
+  maxTokens?: number
+  temperature?: number
+  /** Read again and again: the call ends when it says so. */
+  signal?: { readonly aborted: boolean }
+  onUsage?(usage: UsageRecord): void
+}
+
+export type Completion = { ok: true; text: string } | { ok: false; error: string }
+
+interface ModelAccess extends Credentials {
+  model: ModelConfig
+}
+
+/** One answer to one prompt, without tools or reasoning, within a minute. Failures come back as text. */
+export async function aiComplete(request: CompletionRequest): Promise<Completion> {
+  const creds = resolveCreds(request.model)
+  const { model, apiKey, baseUrl } = creds
+  const missing = missingFor(creds)
+  if (missing) return { ok: false, error: missing }
+
+  const ended = new AbortController()
+  const poll = setInterval(() => request.signal?.aborted && ended.abort(), POLL_MS)
+  const limit = setTimeout(() => ended.abort(), LIMIT_MS)
+  const temperature = request.temperature ?? model.temperature
+  try {
+    const text = await collectText({
+      model: {
+        ...model,
+        maxTokens: request.maxTokens ?? model.maxTokens ?? DEFAULT_MAX_TOKENS,
+        ...(temperature !== undefined && { temperature }),
+        reasoning: 'off',
+      },
+      ...(apiKey && { apiKey }),
+      ...(baseUrl && { baseUrl }),
+      system: request.system?.trim() || INLINE_SYSTEM,
+      messages: [{ role: 'user', text: userText(request) }],
+      signal: ended.signal,
+      ...(request.onUsage && { onUsage: request.onUsage }),
+    })
+    return { ok: true, text }
+  } catch (error) {
+    if (ended.signal.aborted) return { ok: false, error: 'aborted' }
+    return { ok: false, error: redactKeys(error instanceof Error ? error.message : String(error), apiKey) }
+  } finally {
+    clearInterval(poll)
+    clearTimeout(limit)
+  }
+}
+
+/** The model in use unless another is asked for. Its key may also stand in the provider's own environment variable. */
+function resolveCreds(override: ModelConfig | undefined): ModelAccess {
+  const settings = getSettings()
+  const model = override ?? settings.model
+  const stored = refCreds(settings, model)
+  const variable = providerEnvKey(model.provider)
+  const apiKey = stored.apiKey ?? (variable && process.env[variable]?.trim())
+  return { model, ...stored, ...(apiKey && { apiKey }) }
+}
+
+/** What the user has to set up first. The codes before the colon are known to the callers. */
+function missingFor({ model: { provider, model }, apiKey, baseUrl }: ModelAccess): string | null {
+  if (!model) return 'no_model: pick a model in Settings first'
+  if (provider === 'custom' && !baseUrl)
+    return 'no_base_url: add the custom endpoint URL in Settings → AI providers first'
+  if (needsKey(provider) && !apiKey)
+    return `no_api_key: ${provider} needs YOUR API key (BYOK). Open Settings → AI providers and add a key for ${provider}.`
+  return null
+}
+
+function userText({ prompt, context = '' }: CompletionRequest): string {
+  return context ? `${prompt}\n\n\`\`\`\n${context.slice(0, MAX_CONTEXT_CHARS)}\n\`\`\`` : prompt
+}

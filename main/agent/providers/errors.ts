@@ -1,0 +1,197 @@
+import { redactSecrets } from '../../services/safety/redact.ts'
+
+export type ProviderErrorKind =
+  | 'invalid_key'
+  | 'no_credits'
+  | 'forbidden'
+  | 'not_found'
+  | 'rate_limited'
+  | 'server_error'
+  | 'bad_request'
+  | 'network'
+  | 'unknown'
+
+/** The failure of a model call. Its message is one English line and never a provider's raw payload. */
+export class ProviderHttpError extends Error {
+  override name = 'ProviderHttpError'
+  /** 0 when there was no response. */
+  readonly status: number
+  readonly kind: ProviderErrorKind
+
+  constructor(status: number, kind: ProviderErrorKind, message: string, options?: ErrorOptions) {
+    super(message, options)
+    this.status = status
+    this.kind = kind
+  }
+}
+
+/** What had been streamed when an answer broke off. */
+export interface PartialAnswer {
+  partialText: string
+  partialThinking: string
+  partialSignature: string
+  /** How many times the answer had been continued already. */
+  depth: number
+  /** A tool call had begun, complete or not. */
+  partialToolCall: boolean
+}
+
+export class StreamDroppedError extends ProviderHttpError implements PartialAnswer {
+  override name = 'StreamDroppedError'
+  readonly partialText: string
+  readonly partialThinking: string
+  readonly partialSignature: string
+  readonly depth: number
+  readonly partialToolCall: boolean
+
+  /** Without a cause the stream simply closed. */
+  constructor(partial: PartialAnswer, cause?: unknown) {
+    const why =
+      cause === undefined
+        ? 'connection closed before a completion signal arrived'
+        : networkErrorMessage(cause)
+    const exhausted = partial.depth > 0 ? ' Recovery attempts were exhausted.' : ''
+    super(
+      0,
+      'network',
+      `Stream ended before completion after ${partial.partialText.length} characters (${why}).${exhausted} Retry the request or check the provider/connection in Settings.`,
+      { cause },
+    )
+    this.partialText = partial.partialText
+    this.partialThinking = partial.partialThinking
+    this.partialSignature = partial.partialSignature
+    this.depth = partial.depth
+    this.partialToolCall = partial.partialToolCall
+  }
+}
+
+const INVALID_KEY = 'Invalid API key (401). Check Settings → AI providers.'
+const NO_CREDITS =
+  'Insufficient credits (402): this provider account has no balance. Add credits to the provider account or switch the provider/key in Settings → Providers.'
+const RATE_LIMITED =
+  'Rate limited (429) - retries were exhausted; the chosen provider was kept. Wait briefly, then send again.'
+
+/** The error of a refused request. A body that was read before is handed in. */
+export async function httpError(response: Response, body?: string): Promise<ProviderHttpError> {
+  const { status } = response
+  const kind = kindOfStatus(status) ?? 'bad_request'
+  if (kind === 'invalid_key') return new ProviderHttpError(status, kind, INVALID_KEY)
+  if (kind === 'no_credits') return new ProviderHttpError(status, kind, NO_CREDITS)
+  if (kind === 'rate_limited') return new ProviderHttpError(status, kind, RATE_LIMITED)
+
+  const reason =
+    sanitizeErrorText(body || (await rejectionText(response))) || sanitizeErrorText(response.statusText)
+  const message =
+    kind === 'forbidden'
+      ? `Access forbidden (403): ${reason || 'Forbidden'}`
+      : kind === 'not_found'
+        ? `Model not found (404): ${reason || 'Model not found'}`
+        : `Provider error ${status}: ${reason || 'Unknown provider error'}`
+  return new ProviderHttpError(status, kind, message)
+}
+
+/** The beginning of a refused response's body; empty when it cannot be read. */
+export async function rejectionText(response: Response): Promise<string> {
+  return (await response.text().catch(() => '')).slice(0, 400)
+}
+
+function kindOfStatus(status: unknown): ProviderErrorKind | null {
+  if (typeof status !== 'number') return null
+  return STATUS_KINDS[status] ?? (status >= 500 ? 'server_error' : null)
+}
+
+const STATUS_KINDS: Readonly<Record<number, ProviderErrorKind>> = {
+  401: 'invalid_key',
+  402: 'no_credits',
+  403: 'forbidden',
+  404: 'not_found',
+  429: 'rate_limited',
+}
+
+/** The words by which an error is known that has lost its record. The first line that fits decides. */
+const PHRASES: readonly (readonly [ProviderErrorKind, RegExp])[] = [
+  ['no_credits', /\b402\b|insufficient credits|no credits|never purchased credits|add credits/i],
+  ['invalid_key', /\b401\b|invalid api key|unauthorized/i],
+  ['forbidden', /\b403\b|forbidden/i],
+  ['not_found', /\b404\b|model not found/i],
+  ['rate_limited', /\b429\b|rate.?limit/i],
+  ['server_error', /\b5\d\d\b|provider error 5/i],
+]
+
+export function providerErrorKindOf(failure: unknown): ProviderErrorKind {
+  if (failure instanceof ProviderHttpError) return failure.kind
+  const text = messageOf(failure)
+  return (
+    kindOfStatus(memberOf(failure, 'status')) ??
+    PHRASES.find(([, phrase]) => phrase.test(text))?.[0] ??
+    (isRetryableNetworkError(failure) ? 'network' : 'unknown')
+  )
+}
+
+export const isInvalidKeyError = (failure: unknown) => providerErrorKindOf(failure) === 'invalid_key'
+
+/** The request did not get through: worth another try. */
+export function isRetryableNetworkError(failure: unknown): boolean {
+  return /ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|EPIPE|UND_ERR|socket hang up|fetch failed|network|Stream stalled/i.test(
+    `${messageOf(failure)} ${memberOf(failure, 'code') ?? ''}`,
+  )
+}
+
+/** The answer broke off while it was being read. */
+export function isStreamDropError(failure: unknown): boolean {
+  return (
+    isRetryableNetworkError(failure) ||
+    /terminated|premature close|connection reset|stream reset|socket|EOF|unexpected end/i.test(
+      messageOf(failure),
+    )
+  )
+}
+
+/** One short line of plain ASCII without secrets; empty where a payload holds no readable reason. */
+export function sanitizeErrorText(text: unknown): string {
+  if (typeof text !== 'string') return ''
+  const trimmed = text.trim()
+  const line = (/^[{[]/.test(trimmed) ? reasonInPayload(trimmed) : trimmed)
+    .replace(/\s+/g, ' ')
+    .replace(/[^ -~]/g, '')
+    .slice(0, 160)
+    .trim()
+  return redactSecrets(line)
+}
+
+function reasonInPayload(json: string): string {
+  let root: unknown
+  try {
+    root = JSON.parse(json)
+  } catch {
+    return ''
+  }
+  const error = memberOf(root, 'error')
+  const reason =
+    memberOf(error, 'message') ??
+    memberOf(root, 'message') ??
+    memberOf(root, 'detail') ??
+    memberOf(error, 'type') ??
+    error
+  return typeof reason === 'string' ? reason : ''
+}
+
+/** The client reports "fetch failed" and hangs the true reason on it as the cause. */
+export function networkErrorMessage(failure: unknown): string {
+  const cause = failure instanceof Error ? failure.cause : undefined
+  const reason = cause instanceof Error ? cause.message : typeof cause === 'string' ? cause : ''
+  const text = messageOf(failure)
+  return sanitizeErrorText(reason ? `${text}: ${reason}` : text) || 'Network error.'
+}
+
+/** What a notice may show of a failure. */
+export function visibleErrorText(failure: unknown): string {
+  if (failure instanceof ProviderHttpError) return redactSecrets(failure.message)
+  return sanitizeErrorText(messageOf(failure)) || 'provider error'
+}
+
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+
+function memberOf(value: unknown, name: string): unknown {
+  return typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined
+}

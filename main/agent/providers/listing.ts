@@ -1,0 +1,118 @@
+import type { ListedModel, ModelListing, ProviderCredentials } from '../../../shared/modelInfo.ts'
+import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/providers.ts'
+import { parseModels, sortNewestFirst } from './models/listedModels.ts'
+import { redactKeys } from './redactKeys.ts'
+
+const FETCH_TIMEOUT_MS = 10_000
+const MODELS_CAP = 500
+/** OpenAI lists its other services among the models. */
+const NON_CHAT_RE =
+  /embedding|whisper|tts|dall-e|moderation|babbage|davinci|curie|transcribe|speech|realtime/i
+/** The address names a version already: ".../v1", ".../v1beta/openai". */
+const VERSION_PATH_RE = /\/v\d+[a-z-]*(\/[^/]+)?$/i
+
+/** One provider's answer to "which models do you serve?". */
+interface ListRequest {
+  url: string
+  headers: Record<string, string>
+}
+
+/** Settings may name a provider that does not exist. */
+export function presetOf(provider: string): ProviderPreset | null {
+  return isProviderId(provider) ? PROVIDER_PRESETS[provider] : null
+}
+
+export function isKeylessProvider(provider: string): boolean {
+  return presetOf(provider)?.keyless === true
+}
+
+/** The environment variable that may hold the provider's key. */
+export function providerEnvKey(provider: string): string | null {
+  return presetOf(provider)?.envKey ?? null
+}
+
+/** Where a provider is reached; empty for a custom one whose address is not given. */
+export function providerBaseUrl(provider: string, override?: string): string {
+  return (override?.trim() || presetOf(provider)?.baseUrl || '').replace(/\/+$/, '')
+}
+
+/** The provider's models as its own API lists them, newest first. */
+export async function listModels(provider: string, options: ProviderCredentials): Promise<ModelListing> {
+  const id = provider.trim().toLowerCase()
+  const preset = presetOf(id)
+  if (!preset) return { ok: false, models: [], error: `UNKNOWN_PROVIDER: ${provider}` }
+  const base = providerBaseUrl(id, options.baseUrl)
+  if (!base) return { ok: false, models: [], error: 'NO_BASE_URL' }
+  const apiKey = options.apiKey?.trim() ?? ''
+  try {
+    const rows = await fetchModels(requestFor(id, preset, base, apiKey))
+    return { ok: true, models: newest(rows.flatMap((row) => rowFor(id, row))) }
+  } catch (error) {
+    const models = id === 'custom' ? await fetchModels(messagesRequest(base, apiKey)).catch(() => []) : []
+    if (models.length > 0) return { ok: true, models: newest(models) }
+    return { ok: false, models: [], error: redactKeys(failureText(error), apiKey) }
+  }
+}
+
+/** Whether the provider answers to this key and address, and with which model ids. */
+export async function verify(provider: string, options: ProviderCredentials): Promise<ModelListing<string>> {
+  const { models, ...outcome } = await listModels(provider, options)
+  return { ...outcome, models: models.map((row) => row.id) }
+}
+
+function requestFor(provider: string, preset: ProviderPreset, base: string, apiKey: string): ListRequest {
+  // The local model server has a listing of its own, beside the compatible address.
+  if (provider === 'ollama') return { url: `${base.replace(/\/v1$/, '')}/api/tags`, headers: {} }
+  if (preset.protocol === 'anthropic') return messagesRequest(base, apiKey)
+  return {
+    url: `${withVersion(base)}/models`,
+    headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
+  }
+}
+
+function messagesRequest(base: string, apiKey: string): ListRequest {
+  const address = withVersion(base)
+  return {
+    url: `${address}${VERSION_PATH_RE.test(address) ? '' : '/v1'}/models?limit=1000`,
+    headers: { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' },
+  }
+}
+
+/** An address that is a host alone means its first version. */
+function withVersion(base: string): string {
+  const url = URL.canParse(base) ? new URL(base) : null
+  return url && /^https?:$/.test(url.protocol) && url.pathname === '/' ? `${base}/v1` : base
+}
+
+async function fetchModels({ url, headers }: ListRequest): Promise<ListedModel[]> {
+  const response = await fetch(url, { headers, signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
+  const body = await response.text()
+  if (!response.ok)
+    throw new Error([`HTTP ${response.status}`, body.slice(0, 240)].filter(Boolean).join(' — '))
+  return parseModels(parseJson(body))
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** `fetch` says only that it failed; why stands in the cause. */
+function failureText(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
+  if (/^(Timeout|Abort)Error$/.test(error.name)) return 'TIMEOUT'
+  const cause = error.cause instanceof Error ? error.cause.message || String(error.cause) : ''
+  return [error.message, cause].filter(Boolean).join(': ')
+}
+
+function rowFor(provider: string, row: ListedModel): ListedModel[] {
+  if (provider === 'openai' && NON_CHAT_RE.test(row.id)) return []
+  return [provider === 'ollama' ? { id: row.id, ...(row.label && { label: row.label }) } : row]
+}
+
+function newest(rows: readonly ListedModel[]): ListedModel[] {
+  return sortNewestFirst(rows).slice(0, MODELS_CAP)
+}

@@ -1,0 +1,47 @@
+import { isRecord } from '../../../../shared/isRecord.ts'
+import type { ListedModel } from '../../../../shared/modelInfo.ts'
+import { positiveNumber } from './fields.ts'
+
+/** The rows of a provider's list, in its order; a body that holds no list has none. */
+export function parseModels(body: unknown): ListedModel[] {
+  const { data, models } = isRecord(body) ? body : {}
+  const elements: unknown[] = Array.isArray(data) ? data : Array.isArray(models) ? models : []
+  const rows = new Map<string, ListedModel>()
+  for (const element of elements) {
+    const row = isRecord(element) ? rowOf(element) : null
+    if (row && !rows.has(row.id)) rows.set(row.id, row)
+  }
+  return [...rows.values()]
+}
+
+function rowOf(element: Record<string, unknown>): ListedModel | null {
+  const id = textOf(element.id) || textOf(element.name) || textOf(element.model)
+  if (!id) return null
+  const label = textOf(element.display_name) || textOf(element.displayName)
+  const created = secondsOf(element.created) ?? secondsOf(element.created_at)
+  const context = [element.context_length, element.context_window, element.input_token_limit]
+    .map(positiveNumber)
+    .find((tokens) => tokens !== null)
+  return {
+    id,
+    ...(label && label !== id && { label }),
+    ...(context && { context: Math.floor(context) }),
+    ...(created && { created }),
+  }
+}
+
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value.trim()
+  return typeof value === 'number' && Number.isFinite(value) ? String(value) : ''
+}
+
+/** A time as seconds since 1970, given so or as the text of a date. */
+function secondsOf(value: unknown): number | null {
+  const seconds = positiveNumber(value) ?? (typeof value === 'string' ? Date.parse(value) / 1000 : Number.NaN)
+  return Number.isFinite(seconds) ? Math.floor(seconds) : null
+}
+
+/** Newest first; rows without a time come last, and a list without any keeps its order. */
+export function sortNewestFirst(rows: readonly ListedModel[]): ListedModel[] {
+  return rows.toSorted((a, b) => (b.created ?? 0) - (a.created ?? 0))
+}

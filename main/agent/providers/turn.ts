@@ -1,0 +1,80 @@
+import { modelKey } from '../../../shared/modelIds.ts'
+import type { ModelConfig } from '../../../shared/providers.ts'
+import { streamChat } from './chat/stream.ts'
+import { providerErrorKindOf, StreamDroppedError } from './errors.ts'
+import { presetOf } from './listing.ts'
+import { streamMessages } from './messages/stream.ts'
+import type { ProviderMessage, ProviderNotice, StreamArgs, StreamResult } from './types.ts'
+
+const MAX_STREAM_CONTINUATIONS = 1
+
+const STREAM_CONTINUE_HINT =
+  'The previous response was interrupted mid-answer. CONTINUE EXACTLY where you left off — same task, same plan, no recap, and do not repeat any text already shown.'
+
+/**
+ * One turn of a model: every model call goes through here. An answer that breaks off is continued once from its last
+ * word, so that the pieces handed to `onText` read as one text. A failure is always thrown.
+ */
+export function streamTurn(args: StreamArgs): Promise<StreamResult> {
+  return streamWithContinuation({ ...args, model: { ...args.model, model: sentModelId(args.model) } })
+}
+
+async function streamWithContinuation(args: StreamArgs): Promise<StreamResult> {
+  const { provider, model } = args.model
+  const notify = (kind: ProviderNotice['kind'], text: string) =>
+    args.onNotice?.({ kind, provider, model, text: `${provider} connection ${text}` })
+  try {
+    return await (presetOf(provider)?.protocol === 'anthropic' ? streamMessages : streamChat)(args)
+  } catch (failure) {
+    if (!(failure instanceof StreamDroppedError)) throw failure
+    if (!canContinue(failure, args.signal)) {
+      notify('stream_incomplete', 'did not complete — resuming the same task.')
+      throw failure
+    }
+    notify(
+      'stream_recovered',
+      'dropped mid-answer — resuming from the last streamed token without restarting the task.',
+    )
+    return await continueAnswer(args, failure)
+  }
+}
+
+/** A tool call that may have been reported already is never asked for again. */
+function canContinue(dropped: StreamDroppedError, signal: AbortSignal): boolean {
+  return (
+    !dropped.partialToolCall &&
+    !signal.aborted &&
+    dropped.depth < MAX_STREAM_CONTINUATIONS &&
+    (dropped.partialText !== '' || dropped.partialThinking !== '')
+  )
+}
+
+async function continueAnswer(args: StreamArgs, dropped: StreamDroppedError): Promise<StreamResult> {
+  const { partialText, partialThinking: thinking, partialSignature: thinkingSignature } = dropped
+  const soFar: ProviderMessage[] = [
+    ...(thinking && thinkingSignature ? [{ role: 'assistant' as const, thinking, thinkingSignature }] : []),
+    { role: 'assistant', text: partialText || ' ' },
+    { role: 'user', text: STREAM_CONTINUE_HINT },
+  ]
+  try {
+    return await streamWithContinuation({
+      ...args,
+      messages: [...args.messages, ...soFar],
+      __streamContinuations: dropped.depth + 1,
+    })
+  } catch (failure) {
+    // A provider that refuses the continued form has not refused the task: what failed was the connection.
+    throw providerErrorKindOf(failure) === 'bad_request' ? dropped : failure
+  }
+}
+
+/**
+ * The id as the provider itself writes it: people and settings say "claude-sonnet-5.5", its maker "claude-sonnet-5-5".
+ * The router has the ids of many makers, and what a user's own server calls its models is known to nobody.
+ */
+export function sentModelId({ provider, model }: ModelConfig): string {
+  const catalogue = provider === 'openrouter' ? [] : (presetOf(provider)?.catalogue ?? [])
+  if (catalogue.some((id) => id.toLowerCase() === model.toLowerCase())) return model
+  const meant = catalogue.filter((id) => modelKey(id) === modelKey(model))
+  return meant.length === 1 && meant[0] ? meant[0] : model
+}

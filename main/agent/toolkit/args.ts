@@ -1,0 +1,24 @@
+/** Arguments come from a model: a number may arrive as a text, a text as a number, and any of them not at all. */
+
+/** The value as a text; nothing gives the empty one. */
+export function asString(value: unknown): string {
+  return value === undefined || value === null ? '' : String(value)
+}
+
+/** The value as a finite number, else the fallback. An empty text counts as 0. */
+export function asNumber(value: unknown, fallback: number): number {
+  const readable = value === null || ['number', 'string', 'boolean'].includes(typeof value)
+  const number = readable ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : fallback
+}
+
+/** The message of anything that was thrown. */
+export function msgOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+/** Names what arrived, for error texts that must not repeat the value itself. */
+export function jsonTypeOf(value: unknown): string {
+  if (Array.isArray(value)) return 'array'
+  return value === null ? 'null' : typeof value
+}

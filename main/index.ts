@@ -1,0 +1,54 @@
+import { APP_VERSION } from '../shared/version.ts'
+import { serveRenderer } from './app/page/serve.ts'
+import { runSteps, type Step } from './app/steps.ts'
+import { pinStableUserData } from './app/userData.ts'
+import { windowHandlers } from './app/window/channels.ts'
+import { createWindow, showWindow } from './app/window/main.ts'
+import { registerIpc } from './ipc/index.ts'
+import { createDesktopPlatform } from './platform/desktop.ts'
+import { platform, setPlatform } from './platform/index.ts'
+import { ensureAppDataRoot } from './services/files/roots.ts'
+import { initLog, logLine, logPath, setLogLevel } from './services/log/log.ts'
+import { getSettings } from './services/settings/store.ts'
+
+/** Before anything else: whatever follows may ask for a folder or write to the log. */
+const LOAD: Step[] = [
+  ['desktop', () => setPlatform(createDesktopPlatform(logLine))],
+  ['user data', pinStableUserData],
+  ['log', () => initLog(platform().paths.userData())],
+]
+
+/** The window comes last: what its page asks for must have an answer by then. */
+const READY: Step[] = [
+  ['page', () => serveRenderer()],
+  ['boot line', () => logLine('info', 'boot', bootLine())],
+  ['keystore', () => platform().keystore.load()],
+  ['log level', () => setLogLevel(getSettings().logs.level)],
+  ['allowed folder', ensureAppDataRoot],
+  ['hub', () => registerIpc({ ...windowHandlers })],
+  ['window', createWindow],
+]
+
+/** When the window is closed. */
+const QUIT: Step[] = []
+
+await runSteps(LOAD)
+if (await platform().singleInstance(() => void showWindow())) {
+  process.on('uncaughtException', (error) => logLine('error', 'main', `uncaughtException: ${traceOf(error)}`))
+  process.on('unhandledRejection', (reason) =>
+    logLine('error', 'main', `unhandledRejection: ${traceOf(reason)}`),
+  )
+  platform().onQuit({ stops: () => runSteps(QUIT) })
+  await runSteps(READY)
+} else {
+  platform().exit(0)
+}
+
+function bootLine(): string {
+  const log = logPath() ?? 'unavailable'
+  return `starting VAVEDI v${APP_VERSION} | userData=${platform().paths.userData()} | log=${log}`
+}
+
+function traceOf(thrown: unknown): string {
+  return thrown instanceof Error ? thrown.stack || thrown.message : String(thrown)
+}

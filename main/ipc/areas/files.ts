@@ -1,0 +1,40 @@
+import { statSync } from 'node:fs'
+import type { FILES } from '../../../shared/bridge/files.ts'
+import {
+  createDir,
+  createFile,
+  deletePath,
+  readFile,
+  renamePath,
+  writeFile,
+} from '../../services/files/operations.ts'
+import { setConfineRoot } from '../../services/files/roots.ts'
+import { searchFiles } from '../../services/files/search.ts'
+import { readDirTree } from '../../services/files/tree.ts'
+import type { Forwards } from '../forwards.ts'
+import { strArg, textOf } from '../hub.ts'
+
+export const files: Forwards<typeof FILES> = {
+  readDir: (root) => readDirTree(strArg(root, 'root')),
+  readFile: (path) => readFile(strArg(path, 'path')),
+  writeFile: (path, content) => writeFile(strArg(path, 'path'), textOf(content)),
+  createFile: (path, content) => createFile(strArg(path, 'path'), typeof content === 'string' ? content : ''),
+  createDir: (path) => createDir(strArg(path, 'path')),
+  deletePath: (path) => deletePath(strArg(path, 'path')),
+  renamePath: (from, to) => renamePath(strArg(from, 'oldPath'), strArg(to, 'newPath')),
+  searchFiles: (root, pattern, include) =>
+    searchFiles(
+      strArg(root, 'root'),
+      strArg(pattern, 'pattern'),
+      typeof include === 'string' ? include : undefined,
+    ),
+  workspaceSet: (workspace) => openWorkspace(textOf(workspace).trim()),
+}
+
+/** From now on the page's file operations stay in this folder. What is no folder changes nothing. */
+function openWorkspace(workspace: string): { ok: boolean; workspace: string } {
+  if (!workspace || !statSync(workspace, { throwIfNoEntry: false })?.isDirectory())
+    return { ok: false, workspace }
+  setConfineRoot(workspace)
+  return { ok: true, workspace }
+}

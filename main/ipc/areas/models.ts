@@ -1,0 +1,29 @@
+import type { MODELS } from '../../../shared/bridge/models.ts'
+import { isRecord } from '../../../shared/isRecord.ts'
+import type { ProviderId } from '../../../shared/providers.ts'
+import { enableProvider } from '../../agent/providers/enable.ts'
+import { listModels, verify } from '../../agent/providers/listing.ts'
+import { openrouterLiveModels } from '../../agent/providers/models/routerList.ts'
+import { modelInfo } from '../../agent/providers/models/windows.ts'
+import { platform } from '../../platform/index.ts'
+import { unwrapMaskedKey } from '../../services/settings/page.ts'
+import { getSettings } from '../../services/settings/store.ts'
+import type { Forwards } from '../forwards.ts'
+import { strArg, textOf } from '../hub.ts'
+
+export const models: Forwards<typeof MODELS> = {
+  providerVerify: (provider, options) => verify(strArg(provider, 'provider'), withKey(provider, options)),
+  listModels: (provider, options) => listModels(strArg(provider, 'provider'), withKey(provider, options)),
+  providerEnable: (provider, request) =>
+    enableProvider(strArg(provider, 'provider'), withKey(provider, request)),
+  openrouterLiveModels: () => openrouterLiveModels(getSettings().providers.openrouter?.apiKey ?? ''),
+  homeDir: () => platform().paths.home(),
+  modelInfo: (modelId) => modelInfo(textOf(modelId)),
+}
+
+/** The page knows a stored key by its mask alone; the provider gets the key itself. */
+function withKey(provider: unknown, options: unknown): { apiKey?: string } {
+  const { apiKey: given, ...others } = isRecord(options) ? options : {}
+  const apiKey = unwrapMaskedKey(textOf(provider) as ProviderId, given)
+  return { ...others, ...(apiKey && { apiKey }) }
+}

@@ -1,0 +1,13 @@
+import type { SETTINGS } from '../../../shared/bridge/settings.ts'
+import { clearLog } from '../../services/log/log.ts'
+import { exportLogForPage, openLogsFolder } from '../../services/log/page.ts'
+import { readSettingsForPage, saveSettingsFromPage } from '../../services/settings/page.ts'
+import type { Forwards } from '../forwards.ts'
+
+export const settings: Forwards<typeof SETTINGS> = {
+  getSettings: readSettingsForPage,
+  saveSettings: saveSettingsFromPage,
+  logsOpenFolder: openLogsFolder,
+  logsExport: exportLogForPage,
+  logsClear: clearLog,
+}

@@ -1,0 +1,63 @@
+import { REQUESTS } from '../../shared/bridge/index.ts'
+import { UNLISTED } from '../../shared/bridge/unlisted.ts'
+import { files } from './areas/files.ts'
+import { models } from './areas/models.ts'
+import { settings } from './areas/settings.ts'
+import type { Forwards } from './forwards.ts'
+import { type Handler, handle, handleTrusted } from './hub.ts'
+
+const CHANNELS = { ...REQUESTS, ...UNLISTED }
+type Member = keyof typeof CHANNELS
+export type Handlers = Forwards<typeof CHANNELS>
+
+/** They tell of the program itself and take no path, so any sender may ask. */
+const OPEN = new Set<Member>([
+  'win',
+  'openExternal',
+  'log',
+  'feedbackPath',
+  'feedbackMarkdown',
+  'appMetrics',
+  'metricsHonesty',
+  'homeDir',
+  'modelInfo',
+  'pluginsList',
+  'pluginsStarters',
+  'updateStatus',
+  'updateFeedUrl',
+  'updateCheck',
+])
+
+const REFUSED = { ok: false, error: 'UNTRUSTED_SENDER' }
+
+/** Their callers read every outcome from a record, so a foreign sender gets one too. */
+const REFUSALS: { [M in Member]?: object } = {
+  cmdRun: { ...REFUSED, code: null, stdout: '', stderr: '', cmd: '', cwd: '', ms: 0 },
+  termAllowOnce: { ...REFUSED, armed: false },
+  secStatus: REFUSED,
+  secAuditRecent: REFUSED,
+  secAuditClear: REFUSED,
+  secClearSessions: REFUSED,
+  secClearMemory: REFUSED,
+  secClearMcpApprovals: REFUSED,
+  secClearApprovals: REFUSED,
+  secExportData: REFUSED,
+}
+
+/**
+ * Answers every channel of the bridge from now on. What stands above the hub hands in its own handlers; a channel
+ * without one rejects with "NOT_BUILT".
+ */
+export function registerIpc(handed: Handlers): void {
+  const handlers: { readonly [M in Member]?: Handler } = { ...files, ...settings, ...models, ...handed }
+  for (const [name, channel] of Object.entries(CHANNELS)) {
+    const member = name as Member
+    const handler = handlers[member] ?? notBuilt
+    if (OPEN.has(member)) handle(channel, handler)
+    else handleTrusted(channel, handler, REFUSALS[member])
+  }
+}
+
+function notBuilt(): never {
+  throw new Error('NOT_BUILT')
+}

@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { isRecord } from '../../../shared/isRecord.ts'
+import { platform } from '../../platform/index.ts'
+import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
+
+const APPROVAL_RULES_CAP = 100
+
+export interface ApprovalRuleEntry {
+  /** What the rule was granted for. */
+  command: string
+  ts: number
+}
+
+/** By workspace, then by rule key. */
+export type RuleFile = Record<string, Record<string, ApprovalRuleEntry>>
+
+export type RuleSide = 'allow' | 'deny'
+
+export const approvalRulesPath = (): string => join(platform().paths.userData(), 'approval-rules.json')
+export const denyRulesPath = (): string => join(platform().paths.userData(), 'approval-deny-rules.json')
+
+export const RULE_FILES: Record<RuleSide, JsonStore<RuleFile>> = {
+  allow: jsonStore(approvalRulesPath, parseRules, () => ({})),
+  deny: jsonStore(denyRulesPath, parseRules, () => ({})),
+}
+
+/** A workspace in the files: any path to it that resolves alike gives the same key. */
+export function workspaceHashKey(workspace: string): string {
+  return createHash('sha1').update(resolve(workspace)).digest('hex').slice(0, 16)
+}
+
+/** The keys stored for a workspace. */
+export function loadRules(side: RuleSide, workspace: string): Set<string> {
+  return new Set(Object.keys(RULE_FILES[side].read()[workspaceHashKey(workspace)] ?? {}))
+}
+
+/** Adds rules or renews them. The oldest ones of the workspace give way when there are too many. */
+export function persistRules(
+  side: RuleSide,
+  workspace: string,
+  keys: readonly string[],
+  command: string,
+): void {
+  const entry: ApprovalRuleEntry = { command: command.slice(0, 300), ts: Date.now() }
+  const hash = workspaceHashKey(workspace)
+  RULE_FILES[side].change((file) => {
+    const rules = { ...file[hash], ...Object.fromEntries(keys.map((key) => [key, entry])) }
+    const newest = Object.entries(rules)
+      .sort(([, a], [, b]) => a.ts - b.ts)
+      .slice(-APPROVAL_RULES_CAP)
+    return { ...file, [hash]: Object.fromEntries(newest) }
+  })
+}
+
+/** Deletes one of the files and answers how many rules it held. */
+export function clearRuleFile(side: RuleSide): number {
+  const count = Object.values(RULE_FILES[side].read()).flatMap(Object.keys).length
+  rmSync(side === 'allow' ? approvalRulesPath() : denyRulesPath(), { force: true })
+  return count
+}
+
+function parseRules(raw: unknown): RuleFile | null {
+  if (!isRecord(raw)) return null
+  return Object.fromEntries(
+    Object.entries(raw)
+      .filter(([, rules]) => isRecord(rules))
+      .map(([hash, rules]) => [hash, parseWorkspace(rules as Record<string, unknown>)]),
+  )
+}
+
+function parseWorkspace(rules: Record<string, unknown>): Record<string, ApprovalRuleEntry> {
+  return Object.fromEntries(
+    Object.entries(rules).flatMap(([key, entry]) =>
+      isRecord(entry) ? [[key, { command: String(entry.command ?? ''), ts: Number(entry.ts) || 0 }]] : [],
+    ),
+  )
+}

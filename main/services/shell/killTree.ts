@@ -1,0 +1,19 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+
+/** Ends a child and everything it started. The child leads a process group of its own. Never fails. */
+export function killTree(child: ChildProcess): void {
+  const { pid } = child
+  if (pid === undefined) return
+  if (process.platform === 'win32') {
+    spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { windowsHide: true, stdio: 'ignore' }).on(
+      'error',
+      () => {},
+    )
+    return
+  }
+  try {
+    process.kill(-pid, 'SIGKILL')
+  } catch {
+    child.kill('SIGKILL')
+  }
+}

@@ -1,0 +1,123 @@
+import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { setConfineRoot } from '../files/roots.ts'
+import { runCaptured } from './captured.ts'
+import { runProgram } from './runProgram.ts'
+import { sanitizeSpawnEnv } from './spawnEnv.ts'
+import { safeTerminalCwd } from './terminalCwd.ts'
+
+const isAlive = (pid: string): boolean => {
+  try {
+    return process.kill(Number(pid), 0)
+  } catch {
+    return false
+  }
+}
+
+test.each([
+  ['echo out; echo err >&2', 'out\nerr\n', 0],
+  ['echo a # a comment at the end', 'a\n', 0],
+  ['echo a &', 'a\n', 0],
+  ['exit 3', '', 3],
+  ['kill -KILL $$', '', 137],
+  ["printf 'مرحبا'", 'مرحبا', 0],
+])('%s', async (command, output, exitCode) => {
+  expect(await runCaptured(command, tempFolder())).toEqual({ output, exitCode })
+})
+
+test('a here-document at the end of a command is written as it stands', async () => {
+  const folder = tempFolder()
+  await runCaptured("cat > h.txt <<'EOF'\nhello\nEOF", folder)
+  expect(readFileSync(join(folder, 'h.txt'), 'utf8')).toBe('hello\n')
+})
+
+test('a failing command fails however much it prints', async () => {
+  const run = await runCaptured('seq 1 60000; false', tempFolder())
+  expect(run.exitCode).toBe(1)
+  expect(run.output).toHaveLength(99_976 + 21)
+  expect(run.output.endsWith('\n… [output truncated]')).toBe(true)
+})
+
+test('at the time limit everything that the command started is ended', async () => {
+  const run = await runCaptured('sleep 60 & echo $!; wait', tempFolder(), 1)
+  expect(run).toEqual({
+    output: expect.stringMatching(/^\d+\n\n\[varova\] command timed out after 1000ms$/),
+    exitCode: -1,
+  })
+  await vi.waitFor(() => expect(isAlive(run.output.split('\n')[0] ?? '')).toBe(false))
+})
+
+test('an abort, a missing folder and a refusal are answers too', async () => {
+  const folder = tempFolder()
+  const aborted = await runCaptured('sleep 60', folder, undefined, { signal: AbortSignal.abort() })
+  expect(aborted).toEqual({ output: '\n[varova] command aborted', exitCode: -1 })
+  const lost = await runCaptured('ls', join(folder, 'gone'))
+  expect(lost).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
+  const tooLong = await runCaptured(`echo ${'x'.repeat(4_000_000)}`, folder)
+  expect(tooLong).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
+  const refused = await runCaptured('touch made; reboot', folder)
+  expect(refused).toEqual({ output: expect.stringMatching(/^BLOCKED_DANGEROUS_COMMAND/), exitCode: -1 })
+})
+
+test('a program gets its arguments and its input as they are', async () => {
+  const options = { cwd: tempFolder(), timeoutMs: 10_000 }
+  const lines: string[] = []
+  const run = await runProgram('sh', ['-c', 'cat; printf "%s" "$1" >&2; exit 4', '-', '$(x) "y"'], {
+    ...options,
+    input: 'one\rtwo\r\nthree',
+    onLine: (line) => lines.push(line),
+  })
+  expect(run).toEqual({
+    code: 4,
+    stdout: 'one\rtwo\r\nthree',
+    stderr: '$(x) "y"',
+    ended: 'exit',
+    truncated: false,
+  })
+  expect(lines.sort()).toEqual(['$(x) "y"', 'one', 'three', 'two'])
+  expect(await runProgram('no-such-program', [], options)).toMatchObject({
+    code: 127,
+    ended: 'failed',
+    stderr: expect.stringContaining('ENOENT'),
+  })
+})
+
+test('a program ends at its limits', async () => {
+  const cwd = tempFolder()
+  const endless = await runProgram('sh', ['-c', 'yes'], { cwd, timeoutMs: 100, maxOutput: 3 })
+  expect(endless).toMatchObject({ code: 124, ended: 'timeout', stdout: 'y\ny', truncated: true })
+  const signal = AbortSignal.abort()
+  expect(await runProgram('sleep', ['60'], { cwd, timeoutMs: 60_000, signal })).toMatchObject({ code: 130 })
+})
+
+test('a child gets no secrets', () => {
+  vi.stubEnv('PLAIN', 'value')
+  vi.stubEnv('SSH_AUTH_SOCK', '/tmp/agent')
+  vi.stubEnv('MY_API_KEY', 'x')
+  vi.stubEnv('HEADER', 'Bearer abc')
+  vi.stubEnv('DB', 'postgres://me:pw@host/db')
+  vi.stubEnv('DB_PLAIN', 'postgres://host/db')
+  const env = sanitizeSpawnEnv({ GIVEN_TOKEN: 'kept' })
+  expect(env).toMatchObject({
+    PATH: process.env.PATH,
+    PLAIN: 'value',
+    DB_PLAIN: 'postgres://host/db',
+    GIVEN_TOKEN: 'kept',
+  })
+  for (const name of ['SSH_AUTH_SOCK', 'MY_API_KEY', 'HEADER', 'DB']) expect(env).not.toHaveProperty(name)
+})
+
+test('a terminal works inside the workspace', async () => {
+  const ws = tempFolder()
+  mkdirSync(join(ws, 'sub'))
+  symlinkSync('/etc', join(ws, 'out'))
+  setConfineRoot(ws)
+  expect(await safeTerminalCwd(join(ws, 'sub'))).toBe(join(ws, 'sub'))
+  await expect(safeTerminalCwd(join(ws, 'out'), 'terminal cwd')).rejects.toThrow(
+    'TERMINAL CWD_OUTSIDE_WORKSPACE',
+  )
+  await expect(safeTerminalCwd(join(ws, 'gone'))).rejects.toThrow(/^CWD_INVALID: ENOENT/)
+  setConfineRoot(null)
+})

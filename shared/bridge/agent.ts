@@ -1,0 +1,55 @@
+import type { ReviewFinding } from '../agentEvents.ts'
+import type { AgentRunParams, ApprovalDecision } from '../agentRun.ts'
+import type { TaskMode } from '../runVocabulary.ts'
+import { type Reply, request } from './member.ts'
+
+/** The runs of the window. */
+export const AGENT = {
+  agentRun: request<(params: AgentRunParams) => void>('plm:agent:run'),
+  agentAbort: request<() => void>('plm:agent:abort'),
+  agentApproval: request<(decision: ApprovalDecision) => void>('plm:agent:approval'),
+  agentPlanApprove:
+    request<(sessionId: string, choice: PlanChoice, feedback?: string) => { ok: true; choice: PlanChoice }>(
+      'plm:agent:plan-approve',
+    ),
+  agentSteer: request<(sessionId: string, text: string) => { ok: true; n: number }>('plm:agent:steer'),
+  agentTaskMode:
+    request<(sessionId: string, taskMode: TaskMode) => { ok: true; taskMode: TaskMode }>(
+      'plm:agent:task-mode',
+    ),
+  agentReviewRun: request<(sessionId: string) => ReviewResult>('plm:agent:review-run'),
+  agentRecap: request<(sessionId: string) => Reply<{ markdown: string }>>('plm:agent:recap'),
+  skillsList: request<(workspace: string) => unknown>('plm:agent:skills-list'),
+  skillDelete: request<(workspace: string, slug: string) => { ok: boolean }>('plm:agent:skill-delete'),
+  slashCommands: request<(workspace: string) => SlashCommand[]>('plm:agent:slashCommands'),
+  queueSend: request<(sessionId: string, text: string) => number>('plm:queue:send'),
+  goalSet: request<(sessionId: string, goal: string) => { ok: true }>('plm:goal:set'),
+  goalClear: request<(sessionId: string) => { ok: true }>('plm:goal:clear'),
+  goalGet: request<(sessionId: string) => { goal: string; pct: number } | { goal: null }>('plm:goal:get'),
+  subagentsList: request<(workspace?: string) => unknown>('plm:subagents:list'),
+  subagentsGet: request<(id: string) => unknown>('plm:subagents:get'),
+  subagentsRetry:
+    request<(id: string) => { ok: boolean; id?: string; error?: string }>('plm:subagents:retry'),
+  subagentsClear: request<() => { ok: boolean }>('plm:subagents:clear'),
+  journalList: request<(limit?: number) => unknown>('plm:journal:list'),
+  journalRead: request<(file: string, maxLines?: number) => unknown>('plm:journal:read'),
+}
+
+/** What the user makes of a submitted plan. */
+export type PlanChoice = 'auto' | 'manual' | 'revise'
+
+export interface ReviewResult {
+  ok: boolean
+  findings: ReviewFinding[]
+  summary?: string
+  /** There was nothing to review. */
+  clean?: boolean
+  error?: string
+}
+
+export interface SlashCommand {
+  name: string
+  description: string
+  source: string
+  path: string
+}

@@ -1,0 +1,22 @@
+import { type Reply, request } from './member.ts'
+
+/** The live preview, and the pages that the agent has open. */
+export const PREVIEW = {
+  previewScan: request<() => unknown>('plm:preview:scan'),
+  previewStaticStart:
+    request<(folder: string) => Reply<{ url: string; root: string }>>('plm:preview:staticStart'),
+  previewStaticStop: request<() => { ok: true }>('plm:preview:staticStop'),
+  previewDevStart:
+    request<(workspace: string, runtime?: string) => Reply<{ script: string }>>('plm:preview:devStart'),
+  previewDevStop: request<() => { ok: true }>('plm:preview:devStop'),
+  previewStatus: request<() => unknown>('plm:preview:status'),
+  previewTargets: request<(workspace: string) => unknown>('plm:preview:targets'),
+  browserState: request<(sessionId?: string) => unknown>('plm:browser:state'),
+  browserClose: request<(sessionId?: string) => { ok: true }>('plm:browser:close'),
+  browserTabs: request<(sessionId?: string) => unknown>('plm:browser:tabs'),
+  browserNetwork: request<(sessionId?: string, options?: unknown) => unknown>('plm:browser:network'),
+  browserTabAction:
+    request<(sessionId: string, action: string, tabId?: string, url?: string) => string>(
+      'plm:browser:tabAction',
+    ),
+}

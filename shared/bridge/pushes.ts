@@ -1,0 +1,41 @@
+import type { AgentEvent } from '../agentEvents.ts'
+import type { CloneProgress } from '../git.ts'
+import type { AuditEntry } from '../security.ts'
+import { push } from './member.ts'
+
+/** What the main half tells the page without being asked. */
+export const PUSHES = {
+  onAgentEvent: push<AgentEvent>('plm:agent-event'),
+  onTerminal: push<{ terminalId: string; data: string }>('plm:term:data'),
+  onMenu: push<MenuAction>('plm:menu'),
+  onCloneProgress: push<CloneProgress>('plm:clone:progress'),
+  onPreviewEvent: push<unknown>('plm:preview:event'),
+  onBrowserEvent: push<unknown>('plm:browser:event'),
+  onUpdateStatus: push<unknown>('plm:update-status'),
+  onMcpHealth: push<unknown>('plm:mcp:health'),
+  onTermBlocked: push<CommandNotice>('plm:term:blocked'),
+  onTermWarn: push<CommandNotice>('plm:term:warn'),
+  onFsBlock: push<{ op: string; path: string; error: string }>('plm:sec:fsBlock'),
+  onSecurityEvent: push<AuditEntry>('plm:sec:event'),
+  onDnaEvent: push<StoreEvent>('plm:dna:event'),
+  onPlaybookEvent: push<StoreEvent>('plm:playbook:event'),
+  onSubagentsEvent: push<{ type: string; record?: unknown }>('plm:subagents:event'),
+}
+
+/** The scheduler reports here; no member of the bridge listens. */
+export const SCHEDULE_EVENT = push<unknown>('plm:schedule-event')
+
+export type MenuAction =
+  'open-folder' | 'new-session' | 'toggle-terminal' | 'toggle-preview' | 'palette' | 'settings'
+
+/** A command that the terminal guard refused or warned of. */
+export interface CommandNotice {
+  terminalId?: string
+  cmd: string
+  reasons: string[]
+}
+
+interface StoreEvent {
+  type: string
+  payload?: unknown
+}

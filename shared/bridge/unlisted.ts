@@ -1,0 +1,16 @@
+import type { SessionMeta } from '../session.ts'
+import { type Reply, request } from './member.ts'
+
+/** Channels that the main half answers although the bridge offers no member for them. */
+export const UNLISTED = {
+  agentQueueSend:
+    request<(sessionId: string, text: string) => { ok: true; n: number }>('plm:agent:queue-send'),
+  sessionRename:
+    request<(id: string, title: string) => Reply<{ session: SessionMeta }>>('plm:session:rename'),
+  flowsCorrections: request<() => unknown>('plm:flows:corrections'),
+  libraryHealth: request<() => unknown>('plm:library:health'),
+  isolationHealth: request<(record?: unknown) => unknown>('plm:isolation:health'),
+  mcpOauthSignin: request<(id: string, url: string) => unknown>('plm:mcp:oauth:signin'),
+  mcpOauthStatus: request<(id: string) => unknown>('plm:mcp:oauth:status'),
+  mcpOauthSignout: request<(id: string) => { ok: true }>('plm:mcp:oauth:signout'),
+}

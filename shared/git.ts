@@ -1,0 +1,106 @@
+export interface GitStatus {
+  isRepo: true
+  /** "(detached)" without one. */
+  branch: string
+  changed: GitChange[]
+}
+
+export interface GitChange {
+  path: string
+  /** One or two letters: "M", "A", "U" for a conflict, "??" for an untracked file ... */
+  status: string
+  staged: boolean
+}
+
+export interface GitDiffPatch {
+  path: string
+  patch: string
+}
+
+export interface GitLogEntry {
+  hash: string
+  author: string
+  /** YYYY-MM-DD. */
+  date: string
+  message: string
+}
+
+export interface GitBranch {
+  name: string
+  hash: string
+  current: boolean
+}
+
+export interface GitBranchOptions {
+  startPoint?: string
+  checkout?: boolean
+}
+
+export interface GitIdentity {
+  /** Both are set. */
+  configured: boolean
+  name: string
+  email: string
+}
+
+export interface WorktreeInfo {
+  name: string
+  path: string
+  branch: string
+  /** When this record was made, not the folder. */
+  createdAt: number
+  /** Absent when it could not be found out. */
+  dirty?: boolean
+}
+
+export type WorktreeMergeResult = { ok: true; merged: string[] } | { ok: false; error: string }
+
+/** A row of the list of checkpoints. */
+export interface CheckpointEntry {
+  id: string
+  label: string
+  at: number
+  fileCount: number
+}
+
+/** "shadow" is a commit that no branch shows, "files" a copy. */
+export type CheckpointKind = 'shadow' | 'files'
+
+export interface CheckpointManifest extends CheckpointEntry {
+  root: string
+  files: string[]
+  kind: CheckpointKind
+  commit?: string
+  ref?: string
+  sessionId?: string
+}
+
+export interface CheckpointRestoreResult {
+  id: string
+  /** Files copied back; -1 for a shadow commit, which restores them all. */
+  restored: number
+  skipped: number
+  kind: CheckpointKind
+  commit?: string
+  sessionId?: string
+}
+
+export interface CloneOptions {
+  url: string
+  /** The parent folder, absolute. */
+  destDir: string
+  name?: string
+  branch?: string
+}
+
+export interface CloneProgress {
+  step: 'git' | 'done' | 'error'
+  message: string
+  done: number
+  total: number
+  error?: string
+  projectPath?: string
+}
+
+export type CloneResult =
+  { ok: true; projectPath: string } | { ok: false; error: string; detail: string; projectPath?: string }

@@ -1,0 +1,59 @@
+import { spawnModelServer } from '../support/modelServer/spawn.ts'
+import { turn } from '../support/modelServer/turn.ts'
+import { recordTurn } from '../support/recordTurn.ts'
+
+const CHUNKS = 20_000
+const ROUNDS = 15
+
+/** What a streamed answer costs this process, beside the least that anyone can do with its bytes. */
+export default async function streaming() {
+  const answer = turn.text(Array.from({ length: CHUNKS }, (_, index) => ` word${index}`))
+  const figures = []
+  for (const provider of ['custom', 'anthropic'] as const) {
+    const server = await spawnModelServer(Array.from({ length: 2 * ROUNDS }, () => answer))
+    const path = provider === 'custom' ? '/v1/chat/completions' : '/v1/messages'
+    const decoded: number[] = []
+    const streamed: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      decoded.push(await cpuTime(() => decodeOnly(server.url + path)))
+      streamed.push(
+        await cpuTime(async () => {
+          const seen = await recordTurn({ model: { provider, model: 'm' }, baseUrl: server.url })
+          if (seen.text.length !== CHUNKS) throw seen.error ?? new Error('The answer is not whole.')
+        }),
+      )
+    }
+    await server.close()
+    const [turnMs, leastMs] = [median(streamed), median(decoded)]
+    figures.push({
+      what: `${provider}: an answer of ${CHUNKS} chunks`,
+      figure: `${turnMs.toFixed(0)} ms`,
+      against: `${leastMs.toFixed(0)} ms to read and decode it: ${(turnMs / leastMs).toFixed(2)} times (at most 1.5)`,
+    })
+  }
+  return figures
+}
+
+async function decodeOnly(url: string) {
+  const response = await fetch(url, {
+    method: 'POST',
+    body: JSON.stringify({ model: 'm', messages: [{ role: 'user', content: 'Hello?' }] }),
+  })
+  const decoder = new TextDecoder()
+  let rest = ''
+  for await (const chunk of response.body ?? []) {
+    const lines = (rest + decoder.decode(chunk, { stream: true })).split('\n')
+    rest = lines.pop() ?? ''
+    for (const line of lines) if (line.startsWith('data: {')) JSON.parse(line.slice(6))
+  }
+}
+
+/** The server's own pace would hide ours on the clock. */
+async function cpuTime(work: () => Promise<unknown>): Promise<number> {
+  const before = process.cpuUsage()
+  await work()
+  const { user, system } = process.cpuUsage(before)
+  return (user + system) / 1000
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
