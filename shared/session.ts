@@ -6,19 +6,22 @@ export type ChatRole = 'user' | 'assistant' | 'system' | 'tool'
 export interface ChatMessage {
   id: string
   role: ChatRole
-  /** "text", "tool_call", "tool_result", "notice", or the name of a card. */
-  kind: string
+  /** Without one, the row is text. */
+  kind?: 'text' | 'notice' | 'tool_call' | 'tool_result'
   content: string
   /** The model that spoke, or the tag of a card. */
   model?: string
+  /** Of a notice, as the engine named it. */
+  noticeKind?: string
   toolName?: string
   toolCallId?: string
   resultOk?: boolean
   usage?: UsageRecord
-  reasoning?: string
+  thinking?: string
+  thinkMs?: number
   /** Data addresses of the pictures that belong to the row. */
   images?: string[]
-  createdAt: number
+  timestamp: number
   streaming?: boolean
   [member: string]: unknown
 }
@@ -31,6 +34,13 @@ export interface TodoItem {
   status: TodoStatus
 }
 
+/** The working copy that a conversation is bound to. */
+export interface SessionWorktree {
+  name: string
+  path: string
+  branch: string
+}
+
 /** A row of the session list. */
 export interface SessionMeta {
   id: string
@@ -38,7 +48,7 @@ export interface SessionMeta {
   createdAt: number
   updatedAt: number
   workspace?: string
-  worktree?: string
+  worktree?: SessionWorktree
   model?: string
   messageCount: number
   totalTokens: number

@@ -9,6 +9,8 @@ export interface UsageRecord {
   cacheCreationTokens?: number
   /** The figures are an estimate, not the provider's report. */
   estimated?: boolean
+  /** What the figures are made of. */
+  attempts?: UsageAttempt[]
 }
 
 /** One model attempt of a run, failed ones included: the rows add up to the run's totals. */
@@ -24,5 +26,4 @@ export interface RunUsage extends UsageRecord {
   runCost?: number
   runCacheRead?: number
   runCacheCreation?: number
-  attempts?: UsageAttempt[]
 }

@@ -184,12 +184,6 @@ export function networkErrorMessage(failure: unknown): string {
   return sanitizeErrorText(reason ? `${text}: ${reason}` : text) || 'Network error.'
 }
 
-/** What a notice may show of a failure. */
-export function visibleErrorText(failure: unknown): string {
-  if (failure instanceof ProviderHttpError) return redactSecrets(failure.message)
-  return sanitizeErrorText(messageOf(failure)) || 'provider error'
-}
-
 const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 function memberOf(value: unknown, name: string): unknown {

@@ -1,5 +1,5 @@
 import { logLine } from '../log/log.ts'
-import { type DecisionHint, decisionHint } from './hints.ts'
+import { DECISION_HINTS, type DecisionHint } from './hints.ts'
 import { type RuleRequest, type RuleVerdict, ruleMatches, ruleVerdict, uncoveredKeys } from './keys.ts'
 import { loadRules, persistRules, type RuleSide } from './ruleFiles.ts'
 
@@ -58,7 +58,7 @@ export function decideApproval(decision: {
     'varova-approval',
     `${requestId.slice(0, 8)} action=${canonical} key=${key.slice(0, 48)} persisted=${persisted ?? 'none'} actor=${actor.slice(0, 80)}`,
   )
-  return { ok: true, action: canonical, persisted, hint: decisionHint(canonical) }
+  return { ok: true, action: canonical, persisted, hint: DECISION_HINTS[canonical] }
 }
 
 const isApprovalAction = (action: string): action is keyof typeof APPROVAL_ACTIONS =>
@@ -74,6 +74,6 @@ const refuse = (error: RefusalCode): ApprovalDecisionResult => ({
   ok: false,
   action: 'deny',
   persisted: null,
-  hint: decisionHint(error),
+  hint: DECISION_HINTS[error],
   error,
 })

@@ -1,10 +1,10 @@
-/** What a decision means to the user, in both languages. */
 export interface DecisionHint {
   en: string
   ar: string
 }
 
-const HINTS: Record<string, DecisionHint> = {
+/** What a decision, or the code with which one was refused, means to the user. */
+export const DECISION_HINTS = {
   UNKNOWN_APPROVAL_ACTION: {
     en: 'Unknown approval choice — nothing was granted. Choose once, always, deny or never.',
     ar: 'خيار الموافقة غير معروف — لم يُمنح أي إذن. اختر مرة واحدة، دائماً، رفض، أو لا أبداً.',
@@ -33,13 +33,4 @@ const HINTS: Record<string, DecisionHint> = {
     en: 'Denied permanently for this workspace. Revoke it in Privacy.',
     ar: 'مرفوض نهائياً لمساحة العمل هذه. يمكنك إلغاؤه في الخصوصية.',
   },
-}
-
-const REFUSED: DecisionHint = {
-  en: 'The request was refused. No permission was granted.',
-  ar: 'تم رفض الطلب. لم يُمنح أي إذن.',
-}
-
-/** The hint of a decision, or of the code with which one was refused. */
-export const decisionHint = (code: string): DecisionHint =>
-  (Object.hasOwn(HINTS, code) && HINTS[code]) || REFUSED
+} satisfies Record<string, DecisionHint>

@@ -7,14 +7,14 @@ import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
 
 const APPROVAL_RULES_CAP = 100
 
-export interface ApprovalRuleEntry {
+interface ApprovalRuleEntry {
   /** What the rule was granted for. */
   command: string
   ts: number
 }
 
 /** By workspace, then by rule key. */
-export type RuleFile = Record<string, Record<string, ApprovalRuleEntry>>
+type RuleFile = Record<string, Record<string, ApprovalRuleEntry>>
 
 export type RuleSide = 'allow' | 'deny'
 

@@ -90,6 +90,14 @@ describe('writing', () => {
     })
   })
 
+  test('a ".." behind another link counts from where that link leads', async () => {
+    mkdirSync(join(outside, 'sub'))
+    symlinkSync(join(outside, 'sub'), join(ws, 'd'))
+    symlinkSync('d/../later.txt', join(ws, 'f'))
+    await expect(writeFile(join(ws, 'f'), 'x')).rejects.toThrow('PATH_OUTSIDE_WORKSPACE')
+    expect(existsSync(join(outside, 'later.txt'))).toBe(false)
+  })
+
   test('a folder that is still to be made is inside when its parent is', async () => {
     await writeFile(join(ws, 'new/sub/file.txt'), 'text')
     expect(await readFile(join(ws, 'new/sub/file.txt'))).toBe('text')
@@ -116,7 +124,7 @@ test('a workspace that is reached through a link can be listed, read and written
   setConfineRoot(linked)
   await writeFile(join(linked, 'a.txt'), 'a')
   expect(await readFile(join(linked, 'a.txt'))).toBe('a')
-  expect((await readDirTree(linked))?.children).toMatchObject([{ name: 'a.txt' }])
+  expect((await readDirTree(linked))?.children).toMatchObject([{ path: join(linked, 'a.txt') }])
   expect(listAllowedRoots()[0]).toBe(linked)
   await expect(writeFile(join(linked, '.git/x'), '')).rejects.toThrow('PATH_PROTECTED_DIR')
 })

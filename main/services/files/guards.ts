@@ -32,13 +32,16 @@ export function assertAbs(path: unknown, label: string): string {
   return path
 }
 
-/** Checks the folder that a listing or a search starts from and answers its real path. */
+/**
+ * Checks the folder that a listing or a search starts from, its real location too. The answer keeps the name that the
+ * page knows the folder by, so that the paths below it match those of open files.
+ */
 export async function assertSafeExistingRoot(path: unknown, label = 'path'): Promise<string> {
   const folder = assertSafePath(path, label)
   // A folder that is not there fails in the caller's own look-up.
   const real = await realpath(folder).catch(() => null)
   if (real !== null && !isInsideAnyRoot(real)) throw refusal(label, 'OUTSIDE_WORKSPACE')
-  return real ?? folder
+  return folder
 }
 
 /**

@@ -1,5 +1,5 @@
 import { readlink, realpath } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, sep } from 'node:path'
 
 /** More links in one path than any system follows. */
 const MAX_LINKS = 64
@@ -24,5 +24,6 @@ export async function realLocation(path: string, links = MAX_LINKS): Promise<Rea
   if (!parent) return null
   const target = await readlink(path).catch(() => null)
   if (target === null || links === 0) return { ...parent, path: join(parent.path, basename(path)) }
-  return realLocation(resolve(parent.path, target), links - 1)
+  // As text: a ".." behind another link means the folder that this link leads to.
+  return realLocation(isAbsolute(target) ? target : parent.path + sep + target, links - 1)
 }

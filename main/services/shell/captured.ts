@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { platform } from '../../platform/index.ts'
 import { logLine } from '../log/log.ts'
@@ -49,15 +49,17 @@ export async function runCaptured(
 
 /**
  * The shell gets the command alone, on lines of its own: a here-document at its end keeps its last line, and the exit
- * code is the command's, however much it prints.
+ * code is the command's, however much it prints. Its input is at an end: from an open, silent pipe `rg` and the like
+ * would read until the time is up.
  */
 function startShell(command: string, cwd: string): ChildProcess {
   const env = sanitizeSpawnEnv({ TERM: 'xterm-256color', FORCE_COLOR: '1' })
+  const stdio: StdioOptions = ['ignore', 'pipe', 'pipe']
   if (process.platform === 'win32') {
-    const options = { cwd, env, windowsHide: true, windowsVerbatimArguments: true }
+    const options = { cwd, env, stdio, windowsHide: true, windowsVerbatimArguments: true }
     return spawn('cmd.exe', [`/d /s /c "${command}"`], options)
   }
-  return spawn('/bin/bash', ['-c', `exec 2>&1\n${command}`], { cwd, env, detached: true })
+  return spawn('/bin/bash', ['-c', `exec 2>&1\n${command}`], { cwd, env, stdio, detached: true })
 }
 
 function noticeOf(end: ChildEnd, budget: number): string {
@@ -75,7 +77,10 @@ function noticeOf(end: ChildEnd, budget: number): string {
 
 function logStart(command: string, folder: string): void {
   const id = `captured-${randomUUID().slice(0, 8)}`
-  const text = redactText(`${command} [risk=${classifyCommand(command).level}]`).text.slice(0, 200)
+  const text = redactText(`${command.slice(0, 2000)} [risk=${classifyCommand(command).level}]`).text.slice(
+    0,
+    200,
+  )
   logLine('info', 'term', `[term] ${id} cwd=${folder} cmd=${text}`)
 }
 

@@ -1,25 +1,22 @@
-import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { setConfineRoot } from '../files/roots.ts'
+import { setLogLevel } from '../log/log.ts'
 import { runCaptured } from './captured.ts'
 import { runProgram } from './runProgram.ts'
 import { sanitizeSpawnEnv } from './spawnEnv.ts'
 import { safeTerminalCwd } from './terminalCwd.ts'
+import { versionOf } from './versionOf.ts'
 
-const isAlive = (pid: string): boolean => {
-  try {
-    return process.kill(Number(pid), 0)
-  } catch {
-    return false
-  }
-}
+beforeEach(() => setLogLevel('error'))
 
 test.each([
   ['echo out; echo err >&2', 'out\nerr\n', 0],
   ['echo a # a comment at the end', 'a\n', 0],
   ['echo a &', 'a\n', 0],
+  ['cat; echo done', 'done\n', 0], // its input is at an end
   ['exit 3', '', 3],
   ['kill -KILL $$', '', 137],
   ["printf 'مرحبا'", 'مرحبا', 0],
@@ -41,12 +38,16 @@ test('a failing command fails however much it prints', async () => {
 })
 
 test('at the time limit everything that the command started is ended', async () => {
-  const run = await runCaptured('sleep 60 & echo $!; wait', tempFolder(), 1)
-  expect(run).toEqual({
-    output: expect.stringMatching(/^\d+\n\n\[varova\] command timed out after 1000ms$/),
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const folder = tempFolder()
+  const running = runCaptured('sleep 60 & echo started; touch ready; wait', folder, 500)
+  await vi.waitFor(() => expect(existsSync(join(folder, 'ready'))).toBe(true))
+  vi.advanceTimersByTime(1000)
+  // A job that lived on would hold the output open, and the clock stands still.
+  expect(await running).toEqual({
+    output: 'started\n\n[varova] command timed out after 1000ms',
     exitCode: -1,
   })
-  await vi.waitFor(() => expect(isAlive(run.output.split('\n')[0] ?? '')).toBe(false))
 })
 
 test('an abort, a missing folder and a refusal are answers too', async () => {
@@ -55,7 +56,7 @@ test('an abort, a missing folder and a refusal are answers too', async () => {
   expect(aborted).toEqual({ output: '\n[varova] command aborted', exitCode: -1 })
   const lost = await runCaptured('ls', join(folder, 'gone'))
   expect(lost).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
-  const tooLong = await runCaptured(`echo ${'x'.repeat(4_000_000)}`, folder)
+  const tooLong = await runCaptured(`echo ${'x'.repeat(200_000)}`, folder)
   expect(tooLong).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
   const refused = await runCaptured('touch made; reboot', folder)
   expect(refused).toEqual({ output: expect.stringMatching(/^BLOCKED_DANGEROUS_COMMAND/), exitCode: -1 })
@@ -120,4 +121,9 @@ test('a terminal works inside the workspace', async () => {
   )
   await expect(safeTerminalCwd(join(ws, 'gone'))).rejects.toThrow(/^CWD_INVALID: ENOENT/)
   setConfineRoot(null)
+})
+
+test('a program is installed when it answers for its version', async () => {
+  expect(await versionOf('node')).toBe(process.version)
+  expect(await versionOf('no-such-program')).toBeNull()
 })

@@ -69,7 +69,7 @@ export async function readAnswer(
   const { args } = reading
   let cause: unknown
   try {
-    await readSseLines(response, onPayload, args.onHeartbeat && (() => args.onHeartbeat?.()))
+    await readSseLines(response, onPayload, args.onHeartbeat)
   } catch (failure) {
     if (args.signal.aborted || reading.refused || !isStreamDropError(failure)) throw failure
     cause = failure
@@ -102,7 +102,7 @@ export function finishAnswer(
 }
 
 /** About four characters a token. */
-export function estimateUsage({ system, messages }: StreamArgs, outputChars: number): UsageRecord {
+function estimateUsage({ system, messages }: StreamArgs, outputChars: number): UsageRecord {
   return {
     inputTokens: Math.ceil((system.length + JSON.stringify(messages).length) / 4),
     outputTokens: Math.ceil(outputChars / 4),

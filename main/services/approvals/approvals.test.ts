@@ -1,0 +1,234 @@
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { commandParts } from './commandParts.ts'
+import { decideApproval, ruleDecision } from './decide.ts'
+import { commandRuleKey, type RuleRequest, ruleKeyFor, ruleMatches, ruleVerdict } from './keys.ts'
+import { list, revoke } from './manage.ts'
+import { approvalRulesPath, denyRulesPath, persistRules, workspaceHashKey } from './ruleFiles.ts'
+import {
+  clearApprovalRules,
+  clearPersistentApprovalRules,
+  clearPersistentDenyRules,
+  loadSessionRules,
+  rememberAllow,
+  rememberDeny,
+  sessionVerdict,
+} from './sessions.ts'
+
+const WS = '/work/project'
+const run = (command: string): RuleRequest => ({
+  kind: 'command',
+  title: 'Run command',
+  payload: { command },
+})
+const stored = (path: string) => JSON.parse(readFileSync(path, 'utf8'))
+
+let session: string
+beforeEach(() => {
+  vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder())
+  session = crypto.randomUUID()
+})
+
+test.each([
+  ['git push --force', 'cmd:git push'],
+  ['GIT  Push', 'cmd:git push'],
+  ['ls -la', 'cmd:ls'],
+  ['  docker ', 'cmd:docker'],
+  ['Python -m pytest', 'cmd:python -m'],
+  ['', 'cmd:'],
+])('%j has the key %j', (command, key) => {
+  expect(commandRuleKey(command)).toBe(key)
+})
+
+test('requests of other kinds have keys of their own', () => {
+  expect(ruleKeyFor({ kind: 'mcp', title: '', payload: { toolName: 'Read' } })).toBe('mcp:Read')
+  expect(ruleKeyFor({ kind: 'write', title: '', payload: { path: 'a' } })).toBe('write')
+  expect(ruleKeyFor(run('cd app && npm publish'))).toBe('cmd:npm publish')
+})
+
+test.each([
+  ['cmd:git', 'cmd:git push', true],
+  ['cmd:git push', 'cmd:git push', true],
+  ['cmd:git push', 'cmd:git', false],
+  ['cmd:gi', 'cmd:git', false],
+  ['mcp:a', 'mcp:a b', false],
+])('the rule %j covers %j: %s', (rule, key, covers) => {
+  expect(ruleMatches(new Set([rule]), key)).toBe(covers)
+})
+
+describe('with "npm test", "git" and "echo" allowed and "rm" denied', () => {
+  const rules = { allow: new Set(['cmd:npm test', 'cmd:git', 'cmd:echo']), deny: new Set(['cmd:rm']) }
+  test.each([
+    ['npm test -- --run', 'allow'],
+    ['cd "my app" && npm test 2>&1 | echo', 'allow'],
+    ['git commit -m "a; b && c" &>log', 'allow'],
+    ["git log --format='$(x) `y`'", 'allow'],
+    [`echo "it's" \\; \${HOME}`, 'allow'],
+    ['npm install', null],
+    ['npm test && make', null],
+    ['npm test & make', null],
+    ['npm test\nmake', null],
+    ['echo a | sh', null],
+    ['npm test; rm -rf x', 'deny'],
+    ['make && rm x', 'deny'],
+    ['cd $(make)', null],
+    ['echo "$(make)"', null],
+    ['echo `make`', null],
+    ['git diff <(make)', null],
+    ['(make)', null],
+    // What a shell reads in another way than it looks: the quote does not hide the second command.
+    ["echo # it's\nmake # it's", null],
+    ["echo $'it\\'s'; make '", null],
+    ["echo <<'E'\necho it's\nE\nmake '", null],
+    [`echo "\${x:-"}; make "`, null],
+    ['echo \\\\; make', null],
+  ])('%j: %s', (command, verdict) => {
+    expect(ruleVerdict(rules, run(command))).toBe(verdict)
+  })
+
+  test('compound commands are never covered, whatever was allowed', () => {
+    const all = {
+      allow: new Set(['cmd:if', 'cmd:then', 'cmd:fi', 'cmd:{', 'cmd:}']),
+      deny: new Set<string>(),
+    }
+    expect(ruleVerdict(all, run('if true; then make; fi'))).toBeNull()
+    expect(ruleVerdict(all, run('{ make; }'))).toBeNull()
+  })
+})
+
+test('the Windows shell knows neither single quotes nor backslashes', () => {
+  expect(commandParts("echo ' & del x '", true)).toEqual({ parts: ["echo '", "del x '"], complete: false })
+  expect(commandParts('echo C:\\"a & b"', true)).toEqual({ parts: ['echo C:\\"a & b"'], complete: true })
+  expect(commandParts('echo ^" & del x ^"', true).parts).toEqual(['echo ^"', 'del x ^"'])
+})
+
+test('"always" holds for the workspace until it is revoked, also in the open session', () => {
+  loadSessionRules(session, WS)
+  rememberAllow(session, WS, run('npm install left-pad'))
+  expect(stored(approvalRulesPath())).toEqual({
+    [workspaceHashKey(`${WS}/`)]: {
+      'cmd:npm install': { command: 'npm install left-pad', ts: expect.any(Number) },
+    },
+  })
+  expect(statSync(approvalRulesPath()).mode & 0o777).toBe(0o600)
+
+  const next = crypto.randomUUID()
+  loadSessionRules(next, WS)
+  expect(sessionVerdict(next, run('npm install other'))).toBe('allow')
+  expect(ruleDecision('/work/other', run('npm install other'))).toBeNull()
+
+  expect(revoke(WS, 'cmd:npm install')).toBe(1)
+  for (const open of [session, next]) expect(sessionVerdict(open, run('npm install other'))).toBeNull()
+  expect(stored(approvalRulesPath())).toEqual({})
+})
+
+test('"always" on a chain remembers every part of it', () => {
+  rememberAllow(session, null, run('cd app && npm ci && npm test'), 'npm ci')
+  expect(sessionVerdict(session, run('npm test'))).toBe('allow')
+  expect(sessionVerdict(session, run('cd x && rm -rf y'))).toBeNull()
+  expect(existsSync(approvalRulesPath())).toBe(false)
+})
+
+test('"never" outlives a restart under its own key and under the wider one', () => {
+  rememberDeny(session, WS, run('git push --force'), 'git')
+  expect(sessionVerdict(session, run('git push'))).toBe('deny')
+  expect(sessionVerdict(session, run('git status'))).toBeNull()
+  const later = crypto.randomUUID()
+  loadSessionRules(later, WS)
+  expect(sessionVerdict(later, run('git push'))).toBe('deny')
+  // Who asks without a session refuses all that the wider rule covers.
+  expect(ruleDecision(WS, run('git status'))).toBe('deny')
+})
+
+test('a workspace keeps its 100 newest rules', () => {
+  const hash = workspaceHashKey(WS)
+  const rules = Array.from({ length: 100 }, (_, i) => [`cmd:${i}`, { command: '', ts: i + 1 }])
+  writeFileSync(
+    approvalRulesPath(),
+    JSON.stringify({ other: { write: {} }, [hash]: Object.fromEntries(rules) }),
+  )
+  persistRules('allow', WS, ['cmd:new'], 'x'.repeat(400))
+  const file = stored(approvalRulesPath())
+  expect(Object.keys(file[hash])).toHaveLength(100)
+  expect(file[hash]).not.toHaveProperty('cmd:0')
+  expect(file[hash]['cmd:new'].command).toHaveLength(300)
+  expect(file.other).toHaveProperty('write')
+})
+
+test('the list shows the newest rule first and the workspace that is asked for in front', () => {
+  expect(list(WS)).toEqual({ groups: [], total: 0, file: approvalRulesPath() })
+  const entry = (ts: number) => ({ command: 'x', ts })
+  const hash = workspaceHashKey(WS)
+  writeFileSync(
+    approvalRulesPath(),
+    JSON.stringify({ other: { write: entry(1) }, [hash]: { a: entry(1), b: 7 }, x: [] }),
+  )
+  writeFileSync(denyRulesPath(), JSON.stringify({ [hash]: { c: entry(2) } }))
+  expect(list(WS)).toMatchObject({
+    groups: [
+      {
+        workspace: WS,
+        workspaceHash: hash,
+        rules: [
+          { key: 'c', allow: false },
+          { key: 'a', command: 'x', allow: true },
+        ],
+      },
+      { workspace: 'other', rules: [{ key: 'write' }] },
+    ],
+    total: 3,
+  })
+  expect(revoke('*', ' write ')).toBe(1)
+  expect(revoke('*', '')).toBe(0)
+  expect(list().total).toBe(2)
+})
+
+test('clearing counts what the sessions and both files held', () => {
+  clearApprovalRules()
+  rememberAllow(session, null, run('make'))
+  rememberAllow(session, WS, run('ls'))
+  rememberDeny(session, WS, run('rm x'))
+  expect([clearApprovalRules(), clearPersistentApprovalRules(), clearPersistentDenyRules()]).toEqual([
+    2, 1, 1,
+  ])
+  expect(sessionVerdict(session, run('rm x'))).toBeNull()
+  expect(existsSync(approvalRulesPath()) || existsSync(denyRulesPath())).toBe(false)
+})
+
+describe('a decision from outside', () => {
+  const decide = (change: object) =>
+    decideApproval({
+      requestId: 'r1',
+      workspace: WS,
+      key: 'cmd:npm ci',
+      command: 'npm ci\n&& make',
+      action: 'once',
+      ...change,
+    })
+
+  test.each([
+    [{ action: 'Always' }, 'UNKNOWN_APPROVAL_ACTION'],
+    [{ action: 'toString' }, 'UNKNOWN_APPROVAL_ACTION'],
+    [{ requestId: ' ' }, 'INVALID_APPROVAL_REQUEST'],
+    [{ key: '' }, 'INVALID_APPROVAL_REQUEST'],
+    [{ action: 'always', workspace: ' ' }, 'INVALID_APPROVAL_WORKSPACE'],
+  ])('%j grants nothing: %s', (change, error) => {
+    expect(decide(change)).toMatchObject({ ok: false, action: 'deny', persisted: null, error })
+    expect(list().total).toBe(0)
+  })
+
+  test.each([
+    ['once', 'allow', null, null],
+    ['deny', 'deny', null, null],
+    ['always', 'always', 'allow', 'allow'],
+    ['never', 'never', 'deny', 'deny'],
+  ])('%s', (action, canonical, persisted, verdict) => {
+    expect(decide({ action, workspace: persisted ? WS : '' })).toMatchObject({
+      ok: true,
+      action: canonical,
+      persisted,
+    })
+    expect(ruleDecision(WS, run('npm ci && make'))).toBe(verdict)
+  })
+})

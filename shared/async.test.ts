@@ -1,0 +1,30 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { sleepAbortable, withTimeout } from './async.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+
+test('a wait ends with its time, or at once with the signal', async () => {
+  const abort = new AbortController()
+  const done = sleepAbortable(1000, abort.signal)
+  await vi.advanceTimersByTimeAsync(1000)
+  await expect(done).resolves.toBeUndefined()
+
+  const cut = sleepAbortable(1000, abort.signal)
+  abort.abort()
+  await expect(cut).rejects.toThrow('Aborted')
+  await expect(sleepAbortable(1000, abort.signal)).rejects.toThrow('Aborted')
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('work that takes too long fails with the message, work in time with its own outcome', async () => {
+  const giveUp = vi.fn()
+  const late = withTimeout(new Promise(() => {}), 1000, 'too long', giveUp)
+  const failed = expect(late).rejects.toThrow('too long')
+  await vi.advanceTimersByTimeAsync(1000)
+  await failed
+  expect(giveUp).toHaveBeenCalledOnce()
+
+  await expect(withTimeout(Promise.resolve(1), 1000, 'too long')).resolves.toBe(1)
+  await expect(withTimeout(Promise.reject(new Error('own')), 1000, 'too long')).rejects.toThrow('own')
+  expect(vi.getTimerCount()).toBe(0)
+})

@@ -1,0 +1,19 @@
+/** The servers behind the live preview. */
+export interface PreviewStatus {
+  dev: DevStatus
+  static: { running: boolean; url?: string; root?: string }
+  /** Open ports on which development servers usually listen. */
+  ports: number[]
+}
+
+export interface DevStatus {
+  running: boolean
+  state: 'idle' | 'starting' | 'ready' | 'error' | 'stopped'
+  url?: string
+  script?: string
+  lines: string[]
+  startedAt?: number
+  agentUrls: string[]
+  /** Servers that commands of the agent have started. */
+  agentSources: { url: string; cwd: string; id: string; command: string }[]
+}

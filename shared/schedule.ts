@@ -1,0 +1,47 @@
+import type { ModelConfig } from './providers.ts'
+
+export interface ScheduleTrigger {
+  kind: 'cron' | 'file-watch' | 'webhook' | 'ci-failure'
+  /** What is watched: a path, or a repository as "owner/name". */
+  path?: string
+}
+
+/** What the user decides about a job. */
+export interface ScheduleJobInput {
+  name: string
+  prompt: string
+  workspace: string
+  cron: string
+  /** What the run may do at most. */
+  mode?: 'read' | 'autoEdit' | 'fullAccess'
+  trigger?: ScheduleTrigger
+  model?: ModelConfig
+}
+
+export interface ScheduleJob extends ScheduleJobInput {
+  id: string
+  mode: 'read' | 'autoEdit' | 'fullAccess'
+  enabled: boolean
+  createdAt: number
+  lastRun?: number
+  lastStatus?: 'ok' | 'error' | 'running'
+  lastMessage?: string
+  sessionId?: string
+  nextRun?: number
+  lastFireSlot?: number
+  runCount?: number
+  consecutiveErrors?: number
+  lastDurationMs?: number
+  lastError?: string
+  lastEvent?: ScheduleEvent
+}
+
+export interface ScheduleEvent {
+  seq: number
+  jobId: string
+  jobName?: string
+  status: 'running' | 'ok' | 'error'
+  at: number
+  sessionId?: string
+  message?: string
+}
