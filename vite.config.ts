@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { bootGuard } from './scripts/bootGuard.js'
 import { define } from './vite.shared.ts'
 
 /** The page. */
@@ -7,7 +8,7 @@ export default defineConfig({
   root: 'src',
   base: './',
   define,
-  plugins: [react()],
+  plugins: [react(), bootGuard()],
   worker: { format: 'es' },
   build: {
     outDir: '../dist/page',

@@ -6,13 +6,16 @@ import { define } from './vite.shared.ts'
 
 const css = { include: [/\?raw$/] }
 
-/** `node` and `page` share their threads: `test/support/reset.ts` clears what a test could leave behind. */
+/**
+ * `node` and `page` share their threads: `test/support/reset.ts` clears what a test could leave behind. Each project
+ * has a copy of `define`, because the test runner takes the names out of the record that it gets.
+ */
 export default defineConfig({
-  define,
+  define: { ...define },
   test: {
     projects: [
       {
-        define,
+        define: { ...define },
         test: {
           name: 'node',
           environment: 'node',
@@ -26,7 +29,7 @@ export default defineConfig({
         },
       },
       {
-        define,
+        define: { ...define },
         plugins: [react()],
         test: {
           name: 'page',
@@ -39,7 +42,7 @@ export default defineConfig({
         },
       },
       {
-        define,
+        define: { ...define },
         test: {
           name: 'program',
           environment: 'node',

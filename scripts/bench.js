@@ -6,16 +6,16 @@ ensurePackages()
 await ensureBuild()
 ensureBrowser()
 
-const { runnerImport } = await import('vite')
+const { loadConfigFromFile, runnerImport } = await import('vite')
+// `runnerImport` reads no configuration file by itself.
+const loaded = await loadConfigFromFile({ command: 'serve', mode: 'main' }, `${ROOT}vite.main.config.ts`)
 const only = process.argv[2]
 for (const file of readdirSync('test/bench').sort()) {
   const name = file.replace(/\.ts$/, '')
   if (!file.endsWith('.ts') || (only && !name.includes(only))) continue
   process.stdout.write(`\n${name}\n`)
   try {
-    const { module } = await runnerImport(`${ROOT}test/bench/${file}`, {
-      configFile: `${ROOT}vite.main.config.ts`,
-    })
+    const { module } = await runnerImport(`${ROOT}test/bench/${file}`, loaded?.config)
     for (const { what, figure, against } of await /** @type {any} */ (module).default()) {
       process.stdout.write(`  ${what.padEnd(52)} ${figure.padStart(12)}   ${against}\n`)
     }

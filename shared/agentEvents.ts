@@ -1,5 +1,6 @@
 import type { TaskMode } from './runVocabulary.ts'
 import type { TodoItem } from './session.ts'
+import type { SubagentToolCall } from './subagents.ts'
 import type { RunUsage } from './usage.ts'
 
 /**
@@ -72,7 +73,16 @@ type StateEvent =
   | { type: 'verify_run'; cmd: string; exitCode: number; outputTail: string }
 
 type SubagentEvent =
-  | { type: 'subagent_progress'; id: string; label: string; done: number; total: number }
+  | {
+      type: 'subagent_progress'
+      id: string
+      label: string
+      done: number
+      total: number
+      step?: string
+      pct?: number
+      toolCall?: SubagentToolCall
+    }
   | {
       type: 'role_route'
       role: 'plan' | 'search' | 'edit'

@@ -17,3 +17,17 @@ export interface DevStatus {
   /** Servers that commands of the agent have started. */
   agentSources: { url: string; cwd: string; id: string; command: string }[]
 }
+
+/** What the preview's servers and the watched folder tell the page. */
+export type PreviewEvent =
+  | { kind: 'log'; level: 'info' | 'warn'; text: string }
+  | {
+      kind: 'dev' | 'static'
+      state: 'ready' | 'error' | 'stopped'
+      url?: string
+      ws?: string
+      /** The last of its output. */
+      lines?: string[]
+      error?: string
+    }
+  | { kind: 'watch'; path: string; ws: string }

@@ -35,5 +35,9 @@ export const RUN_ERROR_TEXT = {
   },
 } as const
 
+/** The text in the user's language. */
+export const localize = (text: { en: string; ar: string }, language: string): string =>
+  language === 'ar' ? text.ar : text.en
+
 /** Another provider is tried only when the setting is exactly `true`. */
 export const ALLOW_MODEL_FAILOVER_DEFAULT = false

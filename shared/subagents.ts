@@ -35,3 +35,24 @@ export interface SubagentToolCall {
   input?: string
   output?: string
 }
+
+/** What the ledger tells the page. */
+export interface SubagentEvent {
+  type:
+    | 'started'
+    | 'toolcall'
+    | 'progress'
+    | 'finished'
+    | 'failed'
+    | 'aborted'
+    | 'retried'
+    | 'notice'
+    | 'cleared'
+  record?: SubagentRecord
+  id?: string
+  call?: SubagentToolCall
+  toolCall?: SubagentToolCall
+  pct?: number
+  step?: string
+  notice?: { text: string; kind: 'warn' | 'error'; subagentId: string }
+}

@@ -1,6 +1,20 @@
 import { createRoot } from 'react-dom/client'
 import { APP_VERSION } from '../shared/version.ts'
+import { logPageError } from './boot/logPageError.ts'
+import { AppErrorBoundary } from './components/shell/AppErrorBoundary.tsx'
+import { useAppStore } from './store/appStore.ts'
+
+addEventListener('error', (event) => logPageError('window.onerror', event.error ?? event.message))
+addEventListener('unhandledrejection', (event) => logPageError('unhandledrejection', event.reason))
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<main>VAVEDI {APP_VERSION}</main>)
-document.documentElement.dataset.appMounted = '1'
+if (root) {
+  createRoot(root).render(
+    <AppErrorBoundary>
+      <main>VAVEDI {APP_VERSION}</main>
+    </AppErrorBoundary>,
+  )
+  document.documentElement.dataset.appMounted = '1'
+  document.getElementById('boot')?.remove()
+}
+void useAppStore.getState().init()

@@ -1,4 +1,125 @@
-import type { Log, Platform } from './types.ts'
+import { join } from 'node:path'
+import { withTimeout } from '../../shared/async.ts'
+import { findBrowser } from './chromium/find.js'
+import { addHandler } from './headless.ts'
+import { singleInstance } from './instance.ts'
+import { commonPaths } from './paths.ts'
+import { createKeystore } from './system/keystore.ts'
+import { linux } from './system/linux.ts'
+import { mac } from './system/mac.ts'
+import { windows } from './system/windows.ts'
+import type { Done, Log, PageHandler, Platform, QuitSteps, RequestHandler } from './types.ts'
+import { type BrowserWindow, openWindow } from './window.ts'
+
+const QUIT_MS = 4000
+const PROBLEM = 'VAVEDI — installation problem'
+const NO_BROWSER =
+  'No Chromium-type browser was found. Install Chromium, Chrome or Edge, or name one in VAROVA_BROWSER.'
 
 /** The desktop: a browser that draws the window, and the system's own dialogs, folders and keystore. */
-export declare function createDesktopPlatform(log: Log): Platform
+export function createDesktopPlatform(log: Log): Platform {
+  const system = { darwin: mac, win32: windows }[process.platform as 'darwin' | 'win32'] ?? linux
+  const handlers = new Map<string, RequestHandler>()
+  const quitSteps: QuitSteps[] = []
+  let userData = join(commonPaths.appData(), 'varova')
+  let pageHandler: PageHandler | undefined
+  let window: BrowserWindow | null = null
+  let browserEnded = Promise.resolve()
+  let quitting = false
+
+  const openWindowNow = () => (window?.isDestroyed() === false ? window : null)
+
+  /** A dialog that can't be shown leaves a line in the log and counts as cancelled. */
+  async function attempt<T>(dialog: Promise<T>, fallback: T): Promise<T> {
+    try {
+      return await dialog
+    } catch (error) {
+      log('warn', 'desktop', error instanceof Error ? error.message : String(error))
+      return fallback
+    }
+  }
+
+  async function errorBox(title: string, text: string): Promise<void> {
+    log('error', 'desktop', `${title}: ${text}`)
+    await attempt(system.errorBox(title, text), undefined)
+  }
+
+  async function refuseToStart(reason: string): Promise<void> {
+    await errorBox(PROBLEM, reason)
+    process.exit(1)
+  }
+
+  async function openExternal(url: string): Promise<Done> {
+    const outcome = await system.open(url)
+    if (!outcome.ok) log('warn', 'desktop', `can't open ${url.slice(0, 120)}: ${outcome.error}`)
+    return outcome
+  }
+
+  async function quit(): Promise<void> {
+    if (quitting) return
+    quitting = true
+    for (const { begins } of quitSteps) void guarded(begins)
+    window?.destroy()
+    const stopped = Promise.all([browserEnded, ...quitSteps.map(({ stops }) => guarded(stops))])
+    await withTimeout(stopped, QUIT_MS, 'TIMEOUT').catch(() => log('warn', 'desktop', 'quit took too long'))
+    process.exit(0)
+  }
+
+  async function guarded(step: (() => void | Promise<void>) | undefined): Promise<void> {
+    try {
+      await step?.()
+    } catch (error) {
+      log('warn', 'desktop', `quit: ${error instanceof Error ? error.message : error}`)
+    }
+  }
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
+  process.on('exit', () => window?.kill())
+
+  return {
+    paths: { ...commonPaths, userData: () => userData },
+    setUserData(folder) {
+      userData = folder
+    },
+    singleInstance: (onSecond) => singleInstance(userData, onSecond),
+
+    serve(handler) {
+      pageHandler = handler
+    },
+    createWindow(options, events) {
+      window?.destroy()
+      const executable = findBrowser()
+      const host = {
+        log,
+        executable,
+        profile: join(userData, 'browser'),
+        handlers,
+        pageHandler: () => pageHandler,
+        openExternal: (url: string) => void openExternal(url),
+        startFailed: (said: string) =>
+          void refuseToStart(executable ? `The browser could not be started.\n${said}` : NO_BROWSER),
+      }
+      window = openWindow(options, events, host, browserEnded)
+      browserEnded = window.ended
+      return window
+    },
+    window: openWindowNow,
+    send: (channel, payload) => openWindowNow()?.send(channel, payload),
+    handle: (channel, handler) => addHandler(handlers, channel, handler),
+
+    onQuit: (steps) => void quitSteps.push(steps),
+    quit: () => void quit(),
+    exit: (code) => process.exit(code),
+
+    keystore: createKeystore(system.secrets, log),
+    pickFolder: () => attempt(system.pickFolder(), null),
+    saveFile: (...about) => attempt(system.saveFile(...about), null),
+    ask: (question) => attempt(system.ask(question), question.cancelId),
+    errorBox,
+    openExternal,
+    openPath: system.open,
+    reveal: system.reveal,
+    trash: system.trash,
+    canOpenPages: () => false,
+  }
+}

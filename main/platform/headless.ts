@@ -1,7 +1,4 @@
-import { homedir, tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { headlessUserData } from './paths.ts'
+import { commonPaths, headlessUserData } from './paths.ts'
 import type { Done, Platform, RequestHandler } from './types.ts'
 
 const NO_DESKTOP: Done = { ok: false, error: 'No desktop is available.' }
@@ -14,21 +11,26 @@ export interface HeadlessPlatform extends Platform {
 /** No window, no dialogs, no keystore. Serves the command line and the tests. */
 export function createHeadlessPlatform(): HeadlessPlatform {
   const handlers = new Map<string, RequestHandler>()
+  let userData: string | undefined
   return {
     handlers,
-    paths: {
-      userData: () => headlessUserData(),
-      home: () => homedir(),
-      downloads: () => join(homedir(), 'Downloads'),
-      temp: () => tmpdir(),
-      resources: resourcesFolder,
+    paths: { ...commonPaths, userData: () => userData ?? headlessUserData() },
+    setUserData(folder) {
+      userData = folder
     },
+    singleInstance: async () => true,
+    serve: () => {},
+    createWindow() {
+      throw new Error('NO_DESKTOP')
+    },
+    window: () => null,
     send: () => {},
-    handle(channel, handler) {
-      if (handlers.has(channel)) throw new Error(`CHANNEL_TAKEN: ${channel}`)
-      handlers.set(channel, handler)
-    },
+    handle: (channel, handler) => addHandler(handlers, channel, handler),
+    onQuit: () => {},
+    quit: () => process.exit(0),
+    exit: (code) => process.exit(code),
     keystore: {
+      load: async () => {},
       available: () => false,
       backend: () => null,
       encrypt: noKeystore,
@@ -48,9 +50,13 @@ export function createHeadlessPlatform(): HeadlessPlatform {
   }
 }
 
-/** `resources/` of the program: beside `dist/` when built, beside `main/` when run from source. */
-export function resourcesFolder(): string {
-  return join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'resources')
+export function addHandler(
+  handlers: Map<string, RequestHandler>,
+  channel: string,
+  handler: RequestHandler,
+): void {
+  if (handlers.has(channel)) throw new Error(`CHANNEL_TAKEN: ${channel}`)
+  handlers.set(channel, handler)
 }
 
 function noKeystore(): never {

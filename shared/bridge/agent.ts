@@ -1,6 +1,8 @@
 import type { ReviewFinding } from '../agentEvents.ts'
 import type { AgentRunParams, ApprovalDecision } from '../agentRun.ts'
 import type { TaskMode } from '../runVocabulary.ts'
+import type { SkillEntry } from '../skills.ts'
+import type { SubagentRecord } from '../subagents.ts'
 import { type Reply, request } from './member.ts'
 
 /** The runs of the window. */
@@ -19,15 +21,15 @@ export const AGENT = {
     ),
   agentReviewRun: request<(sessionId: string) => ReviewResult>('plm:agent:review-run'),
   agentRecap: request<(sessionId: string) => Reply<{ markdown: string }>>('plm:agent:recap'),
-  skillsList: request<(workspace: string) => unknown>('plm:agent:skills-list'),
+  skillsList: request<(workspace: string) => SkillEntry[]>('plm:agent:skills-list'),
   skillDelete: request<(workspace: string, slug: string) => { ok: boolean }>('plm:agent:skill-delete'),
   slashCommands: request<(workspace: string) => SlashCommand[]>('plm:agent:slashCommands'),
   queueSend: request<(sessionId: string, text: string) => number>('plm:queue:send'),
   goalSet: request<(sessionId: string, goal: string) => { ok: true }>('plm:goal:set'),
   goalClear: request<(sessionId: string) => { ok: true }>('plm:goal:clear'),
   goalGet: request<(sessionId: string) => { goal: string; pct: number } | { goal: null }>('plm:goal:get'),
-  subagentsList: request<(workspace?: string) => unknown>('plm:subagents:list'),
-  subagentsGet: request<(id: string) => unknown>('plm:subagents:get'),
+  subagentsList: request<(workspace?: string) => SubagentRecord[]>('plm:subagents:list'),
+  subagentsGet: request<(id: string) => SubagentRecord | null>('plm:subagents:get'),
   subagentsRetry:
     request<(id: string) => { ok: boolean; id?: string; error?: string }>('plm:subagents:retry'),
   subagentsClear: request<() => { ok: boolean }>('plm:subagents:clear'),

@@ -1,3 +1,4 @@
+import type { PlaybookData, PlaybookRevision } from '../playbook.ts'
 import { type Reply, request } from './member.ts'
 
 /** What is known of a workspace: its library, its memory file, its wiki and its playbook. */
@@ -11,8 +12,8 @@ export const KNOWLEDGE = {
   memoryWrite: request<(workspace: string, content: string) => Reply<{ path: string }>>('plm:memory:write'),
   wikiGenerate: request<(workspace: string, language?: string) => unknown>('plm:wiki:generate'),
   wikiGet: request<(workspace: string) => unknown>('plm:wiki:get'),
-  playbookGet: request<(workspace: string) => unknown>('plm:playbook:get'),
-  playbookHistory: request<(workspace: string) => unknown>('plm:playbook:history'),
+  playbookGet: request<(workspace: string) => PlaybookData>('plm:playbook:get'),
+  playbookHistory: request<(workspace: string) => PlaybookRevision[]>('plm:playbook:history'),
   playbookMarkdown: request<(workspace: string) => string>('plm:playbook:markdown'),
   playbookClear: request<(workspace: string) => unknown>('plm:playbook:clear'),
   playbookUpdate: request<(input: unknown) => unknown>('plm:playbook:update'),

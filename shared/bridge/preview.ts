@@ -1,3 +1,4 @@
+import type { PreviewStatus } from '../preview.ts'
 import { type Reply, request } from './member.ts'
 
 /** The live preview, and the pages that the agent has open. */
@@ -9,7 +10,7 @@ export const PREVIEW = {
   previewDevStart:
     request<(workspace: string, runtime?: string) => Reply<{ script: string }>>('plm:preview:devStart'),
   previewDevStop: request<() => { ok: true }>('plm:preview:devStop'),
-  previewStatus: request<() => unknown>('plm:preview:status'),
+  previewStatus: request<() => PreviewStatus>('plm:preview:status'),
   previewTargets: request<(workspace: string) => unknown>('plm:preview:targets'),
   browserState: request<(sessionId?: string) => unknown>('plm:browser:state'),
   browserClose: request<(sessionId?: string) => { ok: true }>('plm:browser:close'),

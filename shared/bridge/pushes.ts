@@ -1,6 +1,8 @@
 import type { AgentEvent } from '../agentEvents.ts'
 import type { CloneProgress } from '../git.ts'
+import type { PreviewEvent } from '../preview.ts'
 import type { AuditEntry } from '../security.ts'
+import type { SubagentEvent } from '../subagents.ts'
 import { push } from './member.ts'
 
 /** What the main half tells the page without being asked. */
@@ -9,7 +11,7 @@ export const PUSHES = {
   onTerminal: push<{ terminalId: string; data: string }>('plm:term:data'),
   onMenu: push<MenuAction>('plm:menu'),
   onCloneProgress: push<CloneProgress>('plm:clone:progress'),
-  onPreviewEvent: push<unknown>('plm:preview:event'),
+  onPreviewEvent: push<PreviewEvent>('plm:preview:event'),
   onBrowserEvent: push<unknown>('plm:browser:event'),
   onUpdateStatus: push<unknown>('plm:update-status'),
   onMcpHealth: push<unknown>('plm:mcp:health'),
@@ -19,7 +21,7 @@ export const PUSHES = {
   onSecurityEvent: push<AuditEntry>('plm:sec:event'),
   onDnaEvent: push<StoreEvent>('plm:dna:event'),
   onPlaybookEvent: push<StoreEvent>('plm:playbook:event'),
-  onSubagentsEvent: push<{ type: string; record?: unknown }>('plm:subagents:event'),
+  onSubagentsEvent: push<SubagentEvent>('plm:subagents:event'),
 }
 
 /** The scheduler reports here; no member of the bridge listens. */

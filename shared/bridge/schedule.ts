@@ -1,8 +1,9 @@
+import type { ScheduleJob, ScheduleJobInput } from '../schedule.ts'
 import { type Reply, request } from './member.ts'
 
 export const SCHEDULE = {
-  scheduleList: request<() => unknown>('plm:schedule:list'),
-  scheduleAdd: request<(job: unknown) => unknown>('plm:schedule:add'),
+  scheduleList: request<() => ScheduleJob[]>('plm:schedule:list'),
+  scheduleAdd: request<(job: ScheduleJobInput) => ScheduleJob>('plm:schedule:add'),
   scheduleRemove: request<(id: string) => boolean>('plm:schedule:remove'),
   scheduleToggle: request<(id: string, enabled: boolean) => unknown>('plm:schedule:toggle'),
   scheduleRunNow: request<(id: string) => Reply>('plm:schedule:runNow'),

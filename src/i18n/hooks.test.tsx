@@ -1,8 +1,7 @@
 import { act, render } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
-import { useNumerals, useT, useTextSettings } from './hooks.ts'
-
-afterEach(() => useTextSettings.setState(useTextSettings.getInitialState(), true))
+import { expect, test } from 'vitest'
+import { useAppStore } from '../store/appStore.ts'
+import { useNumerals, useT } from './hooks.ts'
 
 function Tokens() {
   const t = useT()
@@ -13,8 +12,8 @@ function Tokens() {
 test('a shown text follows the language, its numbers follow the digits', () => {
   const { container } = render(<Tokens />)
   expect(container.textContent).toBe('12 tokens')
-  act(() => useTextSettings.setState({ language: 'ar' }))
+  act(() => useAppStore.getState().setLang('ar'))
   expect(container.textContent).toBe('12 رمز')
-  act(() => useTextSettings.setState({ numerals: 'arabic' }))
+  act(() => useAppStore.getState().updateSettings({ numerals: 'arabic' }))
   expect(container.textContent).toBe('١٢ رمز')
 })

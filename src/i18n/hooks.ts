@@ -1,15 +1,10 @@
-import { create } from 'zustand'
+import { useAppStore } from '../store/appStore.ts'
 import { makeTranslator, type Translate, toArabicIndicDigits } from './translator.ts'
 
-type TextSettings = { language: string; numerals: string }
-
-/** The two settings that texts depend on. The page's store writes them whenever its settings change. */
-export const useTextSettings = create<TextSettings>(() => ({ language: 'en', numerals: 'western' }))
-
 /** The texts of the interface. A new function on every render: keep it out of dependency lists. */
-export const useT = (): Translate => makeTranslator(useTextSettings((s) => s.language))
+export const useT = (): Translate => makeTranslator(useAppStore((s) => s.settings.language))
 
 /** Numbers in the digits that the user chose, whatever the language. */
 export function useNumerals(): (value: unknown) => string {
-  return useTextSettings((s) => s.numerals) === 'arabic' ? toArabicIndicDigits : String
+  return useAppStore((s) => s.settings.numerals) === 'arabic' ? toArabicIndicDigits : String
 }

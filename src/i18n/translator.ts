@@ -32,8 +32,10 @@ export const pickLang = (language: string, texts: Bilingual): string =>
 export const toArabicIndicDigits = (value: unknown): string =>
   String(value).replace(/[0-9]/g, (digit) => String.fromCharCode(0x660 + Number(digit)))
 
-/** In one pass, so that a value which itself holds braces arrives as it is. */
-const fill = (text: string, params: TextParams): string =>
-  text.replace(/\{(\w+)\}/g, (slot, name: string) =>
-    Object.hasOwn(params, name) ? String(params[name]) : slot,
+function fill(text: string, params: TextParams): string {
+  return Object.entries(params).reduce(
+    // Replaced by a function: in a plain replacement text "$&" and "$$" would not arrive as they are.
+    (filled, [name, value]) => filled.replaceAll(`{${name}}`, () => String(value)),
+    text,
   )
+}

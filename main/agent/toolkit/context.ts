@@ -1,6 +1,7 @@
 import type { AgentEvent, ReviewFinding } from '../../../shared/agentEvents.ts'
 import type { ApprovalRequest } from '../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../shared/mcp.ts'
+import type { ProposedPlan } from '../engine/session/plans.ts'
 
 /** What the engine hands every executor. Built anew for every pass of a run's loop. */
 export interface ToolContext {
@@ -23,12 +24,6 @@ export interface ToolContext {
   askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>
   onPlan?(plan: ProposedPlan): void
   reviewDiff?(): Promise<DiffReview>
-}
-
-export interface ProposedPlan {
-  title: string
-  steps: string[]
-  risks: string[]
 }
 
 export interface DiffReview {

@@ -27,9 +27,8 @@ export async function writeTarget(raw: unknown, ctx: Workspace & Pick<ToolContex
   const path = resolveInWorkspace(raw, ctx)
   if (path === '' || ctx.fullAccess) return path
   if (!isInsideWorkspace(path, ctx)) throw new PathEscapesWorkspace(path)
-  const root = await realpath(ctx.workspace).catch(() => resolve(ctx.workspace))
   const real = await realLocation(path)
-  if (real && !isInside(root, real.path))
+  if (real && !isInside(await realWorkspace(ctx), real.path))
     throw new PathEscapesWorkspace(`${path} → resolves (symlink) to ${real.path}, outside the workspace`)
   return path
 }
@@ -43,6 +42,11 @@ export function resolveInWorkspace(raw: unknown, ctx: Workspace): string {
 /** Whether the path lies in the workspace by its text. Links are not followed. */
 export function isInsideWorkspace(path: string, ctx: Workspace): boolean {
   return isInside(ctx.workspace, path)
+}
+
+/** Where the workspace lies when every link on the way is followed. */
+export function realWorkspace(ctx: Workspace): Promise<string> {
+  return realpath(ctx.workspace).catch(() => resolve(ctx.workspace))
 }
 
 /** Cleans the text and puts the home folder in place of a leading `~`. */

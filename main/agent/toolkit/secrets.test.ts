@@ -1,4 +1,7 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { toolContext } from '../../../test/support/toolContext.ts'
 import { approveReadPath, looksLikeSecretFile, maskSecretValues } from './secrets.ts'
 
@@ -22,6 +25,20 @@ test('only credentials outside the workspace are asked for', async () => {
   expect(asked).toEqual([])
   expect(await approveReadPath('/home/.env', ctx, 'read_file')).toBe(false)
   expect(asked).toMatchObject([{ kind: 'escape', payload: { path: '/home/.env' } }])
+})
+
+test('a link does not hide where it leads', async () => {
+  const root = tempFolder()
+  const workspace = join(root, 'ws')
+  mkdirSync(workspace)
+  for (const file of ['id_rsa', 'ws/.env', 'plain.txt']) writeFileSync(join(root, file), '')
+  symlinkSync('../id_rsa', join(workspace, 'notes.txt'))
+  symlinkSync('../plain.txt', join(workspace, 'plain.txt'))
+  symlinkSync('.env', join(workspace, 'env.txt'))
+  const { ctx, asked } = toolContext(workspace)
+  for (const name of ['plain.txt', 'env.txt', 'notes.txt'])
+    await approveReadPath(join(workspace, name), ctx, 'read_file')
+  expect(asked.map(({ payload }) => payload.path)).toEqual([join(root, 'id_rsa')])
 })
 
 const MASK = '••••••MASKED'

@@ -1,5 +1,7 @@
+import { realpath } from 'node:fs/promises'
+import { isInside } from '../../services/files/roots.ts'
 import type { ToolContext } from './context.ts'
-import { isInsideWorkspace } from './paths.ts'
+import { isInsideWorkspace, realWorkspace } from './paths.ts'
 
 /** Whether the name says that a file holds credentials. */
 export function looksLikeSecretFile(path: string): boolean {
@@ -20,13 +22,25 @@ const SECRET_FILE = new RegExp(
  * After a no, show the text through `maskSecretValues`, or not at all.
  */
 export async function approveReadPath(path: string, ctx: ToolContext, tool: string): Promise<boolean> {
-  if (ctx.fullAccess || isInsideWorkspace(path, ctx) || !looksLikeSecretFile(path)) return true
+  const secret = ctx.fullAccess ? null : await foreignSecret(path, ctx)
+  if (secret === null) return true
   return ctx.approve({
     kind: 'escape',
     title: 'Read a secret file outside the workspace',
-    detail: `${tool}: ${path} — approve to read real values; deny keeps them masked.`,
-    payload: { path },
+    detail: `${tool}: ${secret} — approve to read real values; deny keeps them masked.`,
+    payload: { path: secret },
   })
+}
+
+/** The credentials file outside the workspace that a path means, itself or through links; null when it is none. */
+export async function foreignSecret(
+  path: string,
+  ctx: Pick<ToolContext, 'workspace'>,
+): Promise<string | null> {
+  if (looksLikeSecretFile(path) && !isInsideWorkspace(path, ctx)) return path
+  const real = await realpath(path).catch(() => null)
+  if (real === null || !looksLikeSecretFile(real)) return null
+  return isInside(await realWorkspace(ctx), real) ? null : real
 }
 
 const MASK = '••••••MASKED'

@@ -4,7 +4,7 @@ import { getToolDefs, offeredToolDefs } from './definitions.ts'
 import { EXECUTORS } from './executors.ts'
 
 /** Counts down to 0 while the executors are written. */
-const TOOLS_STILL_MISSING = 143
+const TOOLS_STILL_MISSING = 128
 
 test('a run offers the tools that can be run', () => {
   expect(getToolDefs([]).length - offeredToolDefs([], 'full').length).toBe(TOOLS_STILL_MISSING)

@@ -1,6 +1,8 @@
 import type { ToolDef } from '../../../shared/tools/types.ts'
 import type { ToolArgs, ToolContext, ToolExecutor, ToolOutcome } from '../toolkit/context.ts'
 import { discoveryTools } from './discovery.ts'
+import { fileTools } from './files/index.ts'
+import { shellTools } from './shell/index.ts'
 
 /**
  * What runs behind each name of the catalogue. Every folder of tools exports one record from its
@@ -8,6 +10,8 @@ import { discoveryTools } from './discovery.ts'
  */
 export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
   ...discoveryTools,
+  ...fileTools,
+  ...shellTools,
 }
 
 type McpExecutor = (def: ToolDef, args: ToolArgs, ctx: ToolContext) => Promise<ToolOutcome>

@@ -1,11 +1,13 @@
-import type { CommandResult } from '../../../../shared/agentEvents.ts'
+import type { CommandResult, TaskReport } from '../../../../shared/agentEvents.ts'
 import type { AgentIO, AgentRunParams, ProviderCredentials } from '../../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
 import type { PermissionMode, TaskMode } from '../../../../shared/runVocabulary.ts'
-import type { AgentSettings, AppSettings } from '../../../../shared/settings.ts'
+import type { AppSettings } from '../../../../shared/settings.ts'
 import type { RunGates } from '../../gates/runGates.ts'
+import type { AgentTuning } from '../context/longRun.ts'
 import type { RunJournal } from '../records/journal.ts'
 import type { TraceRecorder } from '../records/trace.ts'
+import { getPermissionOverride } from '../session/modes.ts'
 import type { RunSink } from './sink.ts'
 import type { RunUsageTotals } from './usage.ts'
 
@@ -21,7 +23,7 @@ export interface Run {
   /** The settings as they were when the run began: every decision of the run reads these. */
   readonly settings: Readonly<AppSettings>
   /** The user's agent settings with the limits of this run laid over them. */
-  readonly tuning: AgentSettings
+  readonly tuning: AgentTuning
   /** The permission mode at the start. `currentMode(run)` knows of a plan approved meanwhile. */
   readonly mode: PermissionMode
   readonly taskMode: TaskMode
@@ -35,9 +37,9 @@ export interface Run {
   journal: RunJournal | null
   /** Grows while slow servers answer. */
   readonly mcpServers: McpServerWithTools[]
-  /** The session's standing answers, shared with its later runs. */
-  readonly rules: { allow: Set<string>; deny: Set<string> }
   readonly startedAt: number
+  /** When the first pass of the loop began; 0 before. */
+  loopStartedAt: number
   /** What the machine offers, for the prompt. */
   envSummary: string
   readonly evidence: RunEvidence
@@ -47,6 +49,16 @@ export interface Run {
   usage: RunUsageTotals | null
   /** When the model began to reason, and when its first text came; 0 for never. */
   readonly thinking: { started: number; ended: number }
+  /** The final text of the last pass, also where the run fails after it. */
+  lastText: string
+  readonly end: RunEnd
+}
+
+/** How far the end of a run has come. Each of its steps happens once. */
+export interface RunEnd {
+  /** Of the report; set as soon as one is on its way. */
+  outcome: TaskReport['outcome'] | null
+  turnEnded: boolean
 }
 
 /** What the run has done, for its report. */
@@ -73,6 +85,10 @@ export interface RunFlags {
   checkpointDone: boolean
   planSubmitted: boolean
 }
+
+/** The permission mode in force now: a plan may have been approved since the run began. */
+export const currentMode = (run: Run): PermissionMode =>
+  getPermissionOverride(run.params.sessionId) ?? run.mode
 
 /** Whether the caller has stopped the run, by its signal or by its word. */
 export function isAborted(run: Pick<Run, 'signal' | 'io'>): boolean {

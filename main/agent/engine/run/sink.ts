@@ -1,4 +1,6 @@
-import type { AgentEvent } from '../../../../shared/agentEvents.ts'
+import type { AgentEvent, AgentEventType } from '../../../../shared/agentEvents.ts'
+import type { AgentIO } from '../../../../shared/agentRun.ts'
+import { DeltaBatcher } from '../deltas.ts'
 
 /** The one way out of a run. Nothing here throws, whatever the caller's own sink does. */
 export interface RunSink {
@@ -15,4 +17,53 @@ export interface RunSink {
   /** After this only `turn_end` and `dna_updated` get out. */
   close(): void
   readonly closed: boolean
+}
+
+const LATE_EVENTS: ReadonlySet<AgentEventType> = new Set(['turn_end', 'dna_updated'])
+
+export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
+  const told = new Set<string>()
+  let errorText: string | null = null
+  let closed = false
+  const isDropped = (event: AgentEvent) => closed && !LATE_EVENTS.has(event.type)
+  // Asked again behind the batcher: text may still have been waiting there when the sink closed.
+  const batcher = new DeltaBatcher((event) => {
+    if (!isDropped(event)) io.send(event)
+  })
+
+  function emit(event: AgentEvent): boolean {
+    if (isDropped(event)) return false
+    try {
+      batcher.send(event)
+      return true
+    } catch {
+      // A caller that no longer listens must not end the run.
+      return false
+    }
+  }
+
+  return {
+    emit,
+    notice(kind, text) {
+      const key = `${kind}::${text.trim()}`
+      if (told.has(key)) return
+      told.add(key)
+      emit({ type: 'sys_notice', kind, text })
+    },
+    sendError(message) {
+      if (errorText !== null || closed) return
+      errorText = message
+      emit({ type: 'error', message })
+    },
+    get errorText() {
+      return errorText
+    },
+    flush: () => batcher.flushNow(),
+    close() {
+      closed = true
+    },
+    get closed() {
+      return closed
+    },
+  }
 }

@@ -1,0 +1,21 @@
+import { randomUUID } from 'node:crypto'
+import type { ApprovalRequestEvent } from '../../../../shared/agentEvents.ts'
+import type { ApprovalDecision } from '../../../../shared/agentRun.ts'
+import type { Run } from '../run/run.ts'
+
+/** Puts a card before the user; null when nobody answers it. */
+export async function askUser(
+  { sink, io }: Pick<Run, 'sink' | 'io'>,
+  card: Omit<ApprovalRequestEvent, 'type' | 'requestId'>,
+): Promise<ApprovalDecision | null> {
+  const requestId = randomUUID()
+  // A subagent may outlive its run, and then there is nobody left to wait for.
+  if (!sink.emit({ type: 'approval_request', requestId, ...card })) return null
+  try {
+    const decision = await io.getDecision(requestId)
+    // A run that is stopped refuses all its cards at once. That is no answer to any of them.
+    return decision?.requestId === requestId ? decision : null
+  } catch {
+    return null
+  }
+}

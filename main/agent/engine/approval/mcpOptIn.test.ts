@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { McpServerWithTools } from '../../../../shared/mcp.ts'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { mcpNameAliases, resolveMcpTool } from './mcpNames.ts'
+import { isAskedFor, userText } from './mcpOptIn.ts'
+
+const SERVERS: McpServerWithTools[] = [
+  { id: '1', name: 'Weather Tools', tools: [{ name: 'read' }, { name: 'Get Forecast' }] },
+  { id: '2', name: 'سلام', tools: [{ name: 'greet_people' }] },
+]
+
+test.each([
+  ['read', 'What does the weather say?', true],
+  ['read', 'وذر تولس', false],
+  ['read', 'افتح وتهر من فضلك', true], // the name as it sounds, written in Arabic
+  ['read', 'Please read it.', true],
+  ['Get Forecast', 'Give me the forecast.', true],
+  ['mcp__weather_tools__get_forecast', 'Give me the forecast.', true],
+  ['greet_people', 'Ask slam to do it.', true], // and the other way round
+  ['greet_people', 'Say hello.', false],
+  ['greet_people', 'Please use the mcp server to fetch it', true],
+  ['greet_people', 'use it. mcp is installed', false],
+  ['greet_people', 'استخدم السيرفر', true],
+  ['mcp__a__b', 'Say hello.', false],
+])('%s after %j: %s', (name, text, asked) => {
+  expect(isAskedFor(text, name, resolveMcpTool(name, SERVERS))).toBe(asked)
+})
+
+test('short names would be found in any text', () => {
+  expect(mcpNameAliases('ab')).toEqual([])
+  expect(mcpNameAliases('Weather Tools')).toEqual([
+    'weather tools',
+    'weathertools',
+    'وتهرتلس',
+    'weather',
+    'وتهر',
+    'tools',
+    'تلس',
+  ])
+})
+
+test("the engine's own rows never speak for the user", () => {
+  const row = (role: ChatMessage['role'], content: string) => ({ id: '', role, content, timestamp: 1 })
+  const rows = [row('user', '[Active goal] use mcp'), row('assistant', 'use mcp'), row('user', ' Hello. ')]
+  expect(userText(rows)).toBe('Hello.')
+})

@@ -1,0 +1,47 @@
+import type { ApprovalRequest } from '../../../../shared/agentRun.ts'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import type { Run } from '../run/run.ts'
+import { type McpTool, mcpNameAliases, resolveMcpTool } from './mcpNames.ts'
+
+/**
+ * A server's tool is somebody else's program: the agent may not reach for one of its own accord. Answers with what to
+ * tell the user when the run does so; null when there is nothing to say.
+ */
+export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string | null {
+  if (kind !== 'mcp') return null
+  const { toolName = '' } = payload
+  const tool = resolveMcpTool(toolName, run.mcpServers)
+  const isWanted =
+    run.settings.mcpAutoUse === true || isAskedFor(userText(run.params.messages), toolName, tool)
+  if (isWanted) return null
+  const label = tool ? `${tool.server} → ${tool.tool}` : toolName || 'MCP tool'
+  return `\n[MCP opt-in] An MCP tool (${label}) was invoked without an explicit request. You called an MCP tool the user didn't ask for — confirm it's necessary or use the 145 core tools instead. Approval is required; full-access mode never auto-approves MCP.\n`
+}
+
+/** Whether the user's own words name the tool or its server, or ask for servers at large. */
+export function isAskedFor(text: string, toolName: string, tool: McpTool | null): boolean {
+  const said = text.toLowerCase()
+  const names = tool
+    ? [...mcpNameAliases(tool.server), ...(tool.tool.length >= 5 ? mcpNameAliases(tool.tool) : [])]
+    : []
+  if (toolName.length >= 4) names.push(toolName.toLowerCase())
+  return names.some((name) => said.includes(name)) || ASKS_IN_WORDS.some((words) => words.test(said))
+}
+
+const ASKS_IN_WORDS = [
+  /\b(?:use|using|call|invoke|via|through|run)\b[^.!?\r\n]{0,60}\bmcp\b/,
+  /(?:استخدم|استعمل|عبر|باستخدام|شغل|شغّل)[^.!?\r\n]{0,60}(?:mcp|سيرفر|خادم)/,
+]
+
+/** What the user has typed. The engine's own rows must not speak for them. */
+export function userText(messages: readonly ChatMessage[]): string {
+  return messages
+    .filter(({ role }) => role === 'user')
+    .map(({ content }) => content.trim())
+    .filter((text) => text !== '' && !ENGINE_ROW.test(text))
+    .join('\n')
+    .slice(0, 8000)
+}
+
+const ENGINE_ROW =
+  /^\[(?:previous running summary|conversation auto-compacted|tool result|active goal|newer messages)/i

@@ -1,0 +1,99 @@
+import {
+  REPEATED_FAILURE_NUDGE,
+  SYSTEM_NOTE_PREFIX,
+  TOOL_LOOP_BREAKER_NUDGE,
+} from '../../prompts/engineTexts.ts'
+import type { Run } from '../run/run.ts'
+import { actionableFixFrom } from './keys.ts'
+import type { CallOutcome, PreparedCall } from './prepare.ts'
+
+/** A call that has failed this often is not run again until something has changed. */
+const MAX_FAILURES = 2
+
+/** What has failed in one pass of the loop, and how often since it last went well. */
+export interface FailureBreaker {
+  /** By the exact arguments. */
+  readonly exact: Map<string, number>
+  /** By what the arguments mean, with the last answer. */
+  readonly alike: Map<string, { failures: number; output: string }>
+  /** What the user has been told of. */
+  readonly announced: Set<string>
+}
+
+export const newFailureBreaker = (): FailureBreaker => ({
+  exact: new Map(),
+  alike: new Map(),
+  announced: new Set(),
+})
+
+export const hasFailed = (breaker: FailureBreaker, { loopKey }: PreparedCall): boolean =>
+  breaker.alike.has(loopKey)
+
+/** The answer to a call that has failed too often to run again; nothing for any other. */
+export function blockedRetry(run: Run, breaker: FailureBreaker, call: PreparedCall): CallOutcome | null {
+  const { name, fingerprint, loopKey } = call
+  const earlier = breaker.alike.get(loopKey)
+  const failures = Math.max(earlier?.failures ?? 0, breaker.exact.get(fingerprint) ?? 0)
+  if (failures < MAX_FAILURES) return null
+  const output = earlier?.output ?? REPEATED_FAILURE_NUDGE
+  announce(run, breaker, call, output)
+  run.sink.notice(
+    'tool_failure_breaker',
+    `${name} already failed twice with identical arguments — DISPATCH BLOCKED. Corrective injected; switching approach.`,
+  )
+  return {
+    ok: false,
+    blocked: true,
+    output: `${SYSTEM_NOTE_PREFIX}${REPEATED_FAILURE_NUDGE}
+[blocked: this exact ${name} call already failed twice with identical arguments — it was NOT executed again.]
+${errorAndFix(output)}
+Change the arguments above to that fix, or use a DIFFERENT tool / state the blocker and continue.`,
+  }
+}
+
+/** Counts a failure. Answers with what the model must be told beside the result. */
+export function noteFailure(run: Run, breaker: FailureBreaker, call: PreparedCall, output: string): string[] {
+  const { name, invalid, fingerprint, loopKey } = call
+  const notes: string[] = []
+  const same = invalid ? 0 : (breaker.exact.get(fingerprint) ?? 0) + 1
+  if (!invalid) breaker.exact.set(fingerprint, same)
+  if (same === MAX_FAILURES) {
+    notes.push(`${SYSTEM_NOTE_PREFIX}${REPEATED_FAILURE_NUDGE}`)
+    run.sink.notice(
+      'tool_failure_breaker',
+      `${name} failed ${same}× with identical arguments — corrective injected; switching approach.`,
+    )
+    run.sink.notice('sys', '\n[repeated tool failure — switching approach]\n')
+  }
+
+  const alike = { failures: (breaker.alike.get(loopKey)?.failures ?? 0) + 1, output }
+  breaker.alike.set(loopKey, alike)
+  if (alike.failures < MAX_FAILURES) return notes
+  announce(run, breaker, call, output)
+  if (!invalid && same < MAX_FAILURES)
+    notes.push(`${SYSTEM_NOTE_PREFIX}${TOOL_LOOP_BREAKER_NUDGE}\nEXACT FIX: ${actionableFixFrom(output)}`)
+  return notes
+}
+
+/** A call that went well may fail anew. One that changed something gives every failed call another chance. */
+export function noteSuccess(breaker: FailureBreaker, call: PreparedCall, changedSomething: boolean): void {
+  if (changedSomething) {
+    breaker.exact.clear()
+    breaker.alike.clear()
+    breaker.announced.clear()
+  }
+  breaker.exact.delete(call.fingerprint)
+  breaker.alike.delete(call.loopKey)
+}
+
+function announce(run: Run, breaker: FailureBreaker, { name, loopKey }: PreparedCall, output: string) {
+  if (breaker.announced.has(loopKey)) return
+  breaker.announced.add(loopKey)
+  run.sink.notice(
+    'tool_loop_breaker',
+    `[tool loop breaker] ${name} failed repeatedly with the SAME arguments — DISPATCH BLOCKED; the run continues. ${errorAndFix(output)}\n${TOOL_LOOP_BREAKER_NUDGE}`,
+  )
+}
+
+const errorAndFix = (output: string) =>
+  `EXACT TOOL ERROR: ${output.slice(0, 500)}\nEXACT FIX: ${actionableFixFrom(output)}`

@@ -1,0 +1,81 @@
+import type { ModelConfig } from '../../../shared/providers.ts'
+import { redactSecrets } from '../../services/safety/redact.ts'
+import { type ProviderErrorKind, providerErrorKindOf, sanitizeErrorText } from '../providers/errors.ts'
+
+const FATAL: ReadonlySet<ProviderErrorKind> = new Set([
+  'invalid_key',
+  'no_credits',
+  'forbidden',
+  'not_found',
+  'bad_request',
+])
+
+/** Neither a retry nor another model would help. */
+export const isFatalProviderError = (failure: unknown): boolean => FATAL.has(providerErrorKindOf(failure))
+
+/** The provider layer has spent its own retries already. */
+export const isRateLimitExhausted = (failure: unknown): boolean =>
+  providerErrorKindOf(failure) === 'rate_limited'
+
+/** Worth another try on the same model, and no reason to leave it. */
+export function isSlowProviderError(failure: unknown): boolean {
+  return (
+    providerErrorKindOf(failure) === 'network' ||
+    /stalled|timeout|timed out|ETIMEDOUT|ECONNRESET|stream idle watchdog/i.test(String(failure))
+  )
+}
+
+/** The one sentence that the user reads when a run fails. */
+export function friendlyError(failure: unknown, { provider, model }: ModelConfig): string {
+  const text = messageOf(failure)
+  if (/content[_ ]filter/i.test(text))
+    return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
+  switch (kindOf(failure, text)) {
+    case 'no_credits':
+      return 'Insufficient credits (402): add balance to the provider account or switch the provider/key in Settings → Providers.'
+    case 'network':
+      return `Network error — check connection/proxy. (provider: ${provider})`
+    case 'invalid_key':
+      return 'Invalid API key (401). Check Settings → AI providers.'
+    case 'forbidden':
+      return 'Access forbidden (403). Check the provider/key permissions in Settings → AI providers.'
+    case 'rate_limited':
+      return 'Rate limited (429) - retries were exhausted; the chosen provider was kept. Wait briefly, then send again.'
+    case 'not_found':
+      return `Model not found (404): ${model}. Check the model name in Settings.`
+    case 'server_error':
+      return 'Provider server error (5xx). Wait a moment and try again, or switch the provider/model in Settings → AI providers.'
+    case 'bad_request':
+      return `Bad request (${statusOf(failure)}): ${shortReason(text)}`
+    case 'unknown':
+      return shortReason(text)
+  }
+}
+
+/** A failure in one line, for a notice. */
+export function briefErr(failure: unknown): string {
+  return redactSecrets(messageOf(failure).replace(/\s+/g, ' ').trim()).slice(0, 160)
+}
+
+/** The words are looked at only where nothing else tells the kind: a "400" may be part of any number. */
+function kindOf(failure: unknown, text: string): ProviderErrorKind {
+  const kind = providerErrorKindOf(failure)
+  if (kind !== 'unknown') return kind
+  if (/enotfound/i.test(text)) return 'network'
+  return /\b400\b/.test(text) ? 'bad_request' : 'unknown'
+}
+
+/** The provider's own reason, where it is short and no piece of a payload. */
+function shortReason(text: string): string {
+  const reason = sanitizeErrorText(text)
+  return reason !== '' && reason.length <= 96 && !/[{}[\]"]/.test(reason)
+    ? reason
+    : 'Check Settings → AI providers.'
+}
+
+function statusOf(failure: unknown): number {
+  const status = failure instanceof Error && 'status' in failure ? failure.status : 0
+  return typeof status === 'number' && status > 0 ? status : 400
+}
+
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))

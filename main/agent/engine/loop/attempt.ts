@@ -1,0 +1,102 @@
+import type { ModelConfig } from '../../../../shared/providers.ts'
+import type { UsageRecord } from '../../../../shared/usage.ts'
+import { refCreds } from '../../providers/routing.ts'
+import { streamTurn } from '../../providers/turn.ts'
+import type { StreamResult } from '../../providers/types.ts'
+import type { PendingCalls } from '../calls/assemble.ts'
+import { credentialsFor } from '../credentials.ts'
+import { isAborted, type Run } from '../run/run.ts'
+import type { Loop } from './loopState.ts'
+import { startWatchdog } from './watchdog.ts'
+
+/** One request to one model, and what came of it. */
+export interface Attempt {
+  readonly model: ModelConfig
+  text: string
+  readonly calls: PendingCalls
+  /** The model has reasoned and has said nothing since. */
+  reasoning: boolean
+  /** The user has seen something of the answer, so another must not begin it anew. */
+  visible: boolean
+  /** The last that the provider reported. */
+  usage: UsageRecord | null
+  /** Null when the attempt failed. */
+  result: StreamResult | null
+  error: unknown
+}
+
+/** Streams one answer to the page. Throws only when the run was stopped. */
+export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): Promise<Attempt> {
+  const { options, messages } = loop
+  const attempt: Attempt = {
+    model,
+    text: '',
+    calls: new Map(),
+    reasoning: false,
+    visible: false,
+    usage: null,
+    result: null,
+    error: null,
+  }
+  const watchdog = startWatchdog(run, () => attempt.reasoning)
+  try {
+    const result = await streamTurn({
+      model,
+      ...credentialsFor(run, model, model === run.params.model ? {} : refCreds(run.settings, model)),
+      system: options.system,
+      messages,
+      tools: options.tools,
+      signal: watchdog.signal,
+      promptCaching: run.tuning.promptCaching !== false,
+      ...(run.tuning.maxRetries !== undefined && { maxRetries: run.tuning.maxRetries }),
+      onText(text) {
+        watchdog.touch()
+        attempt.text += text
+        attempt.reasoning = false
+        attempt.visible = true
+        if (run.thinking.ended <= run.thinking.started) run.thinking.ended = Date.now()
+        run.sink.emit({ type: 'text_delta', text })
+      },
+      onThinking(text) {
+        watchdog.touch()
+        attempt.reasoning = true
+        attempt.visible = true
+        run.thinking.started ||= Date.now()
+        noteLongThinking(run, loop)
+        run.sink.emit({ type: 'think_delta', text })
+      },
+      onToolUse(id, name, args) {
+        watchdog.touch()
+        attempt.calls.set(id, { name, args })
+      },
+      onUsage(usage) {
+        watchdog.touch()
+        attempt.usage = usage
+      },
+      onHeartbeat: watchdog.touch,
+      onNotice: ({ kind, text }) => run.sink.notice(kind, text),
+    })
+    if (result.stopReason === 'content_filter')
+      attempt.error = new Error(
+        'Provider content filter blocked this response (finish_reason content_filter).',
+      )
+    else attempt.result = result
+  } catch (error) {
+    if (isAborted(run)) throw error
+    attempt.error = watchdog.stall ?? error
+  } finally {
+    watchdog.stop()
+    run.sink.flush()
+  }
+  return attempt
+}
+
+const LONG_THINKING_MS = 20_000
+
+/** Once a pass. After that the reasoning itself is the sign of life. */
+function noteLongThinking(run: Run, loop: Loop) {
+  const ms = Date.now() - run.thinking.started
+  if (loop.thinkingNoted || ms < LONG_THINKING_MS) return
+  loop.thinkingNoted = true
+  run.sink.notice('thinking', `\n[thinking ${Math.floor(ms / 1000)}s — still reasoning…]`)
+}

@@ -1,0 +1,73 @@
+import { sleepAbortable } from '../../../../shared/async.ts'
+import type { ModelConfig } from '../../../../shared/providers.ts'
+import { STREAM_DROP_CONTINUE_MSG } from '../../prompts/engineTexts.ts'
+import { failoverChain, isFailoverEnabled } from '../../providers/routing.ts'
+import { isFatalProviderError, isRateLimitExhausted, isSlowProviderError } from '../errors.ts'
+import { streamContinueBudget, turnRetryDelays } from '../knobs.ts'
+import type { Run } from '../run/run.ts'
+import { type Attempt, streamAttempt } from './attempt.ts'
+import { type Loop, say } from './loopState.ts'
+import { bookAnswer, bookFailure } from './usage.ts'
+
+/**
+ * One answer of a model, or the attempt that was the last to fail. Another model is asked only where the user allowed
+ * it, and never because the first is slow or has begun to answer.
+ */
+export async function modelTurn(run: Run, loop: Loop): Promise<Attempt> {
+  const others = failoverModels(run)
+  let attempt = await askModel(run, loop, run.params.model)
+  for (const [index, model] of others.entries()) {
+    if (attempt.result || attempt.visible || isFinal(attempt.error) || isSlowProviderError(attempt.error))
+      break
+    if (index === 0) run.sink.notice('failover', `Trying another configured model (2/${others.length + 1})…`)
+    attempt = await askModel(run, loop, model)
+  }
+  return attempt
+}
+
+/** The others that the user allowed, with the tuning of the run's own. */
+function failoverModels({ settings, params: { model } }: Run): ModelConfig[] {
+  if (!isFailoverEnabled(settings)) return []
+  return failoverChain(settings, model)
+    .slice(1)
+    .map((other) => ({ ...model, ...other }))
+}
+
+/** Asks one model, again after a short wait where that may help. */
+async function askModel(run: Run, loop: Loop, model: ModelConfig): Promise<Attempt> {
+  const delays = turnRetryDelays()
+  const continuations = streamContinueBudget()
+  for (let tried = 0; ; tried++) {
+    const attempt = await streamAttempt(run, loop, model)
+    if (attempt.result) {
+      bookAnswer(loop, model, attempt.result.usage)
+      return attempt
+    }
+    bookFailure(loop, model, attempt.usage)
+    if (!attempt.visible && isSlowProviderError(attempt.error))
+      run.sink.notice(
+        'slow_provider',
+        `${model.provider} is slow or stalled — retrying briefly, no automatic provider switch. Check Settings → AI providers if this persists.`,
+      )
+    if (tried >= (attempt.visible ? continuations : delays.length) || isFinal(attempt.error)) return attempt
+    if (attempt.visible) keepPartialAnswer(run, loop, attempt)
+    await pause(run, delays[Math.min(tried, delays.length - 1)] ?? 0, attempt.error)
+  }
+}
+
+const isFinal = (failure: unknown) => isFatalProviderError(failure) || isRateLimitExhausted(failure)
+
+function keepPartialAnswer(run: Run, loop: Loop, { text }: Attempt) {
+  if (text) say(loop, { role: 'assistant', text })
+  say(loop, { role: 'user', text: STREAM_DROP_CONTINUE_MSG })
+  run.sink.notice('sys', '\n[stream interrupted mid-answer — auto-continuing the same task]\n')
+}
+
+/** A run that is stopped meanwhile ends with what had gone wrong. */
+async function pause(run: Run, ms: number, failure: unknown) {
+  try {
+    await sleepAbortable(Math.round(ms * (0.8 + Math.random() * 0.4)), run.signal)
+  } catch {
+    throw failure
+  }
+}

@@ -1,0 +1,23 @@
+import type { Run } from '../run/run.ts'
+import { emitGoalProgress } from '../session/goals.ts'
+import { drainSessionQueue, drainSteers, queueItemText, queueLength } from '../session/queue.ts'
+import { type Loop, say } from './loopState.ts'
+
+/** Hands the model what was sent since its last turn. */
+export function deliverQueue({ params, sink }: Run, loop: Loop): void {
+  const items = drainSessionQueue(params.sessionId)
+  for (const item of items) say(loop, { role: 'user', text: queueItemText(item) })
+  if (items.length > 0) sink.emit({ type: 'queued_count', n: 0 })
+  emitGoalProgress(params.sessionId, (event) => sink.emit(event))
+}
+
+/** Hands the model what cannot wait for its next turn. */
+export function deliverSteers({ params, sink }: Run, loop: Loop): void {
+  const steers = drainSteers(params.sessionId)
+  for (const steer of steers) {
+    say(loop, { role: 'user', text: queueItemText(steer) })
+    sink.emit({ type: 'steer_injected', text: steer.text })
+    sink.notice('sys', `\n[steered: ${steer.text.replace(/\s+/g, ' ').slice(0, 120)}]\n`)
+  }
+  if (steers.length > 0) sink.emit({ type: 'queued_count', n: queueLength(params.sessionId) })
+}

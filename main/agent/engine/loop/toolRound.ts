@@ -1,0 +1,50 @@
+import type { ProviderMessage } from '../../providers/types.ts'
+import { emitPrepared } from '../calls/emit.ts'
+import { execPrepared } from '../calls/execute.ts'
+import { type CallOutcome, type PreparedCall, prepareCall } from '../calls/prepare.ts'
+import { PARALLEL_SAFE_TOOLS } from '../constants.ts'
+import { isAborted, type Run } from '../run/run.ts'
+import { type Loop, say } from './loopState.ts'
+
+/**
+ * Runs the calls of one turn and answers each, in their order. False when the run was stopped meanwhile: the calls that
+ * had not begun stay without an answer.
+ */
+export async function toolRound(
+  run: Run,
+  loop: Loop,
+  message: Extract<ProviderMessage, { role: 'assistant' }>,
+): Promise<boolean> {
+  const { options, calls: memory } = loop
+  const calls = (message.toolCalls ?? []).map(prepareCall)
+  const notes: string[] = []
+  const answer = (call: PreparedCall, outcome: CallOutcome) => {
+    const answered = emitPrepared(run, memory, call, outcome)
+    say(loop, answered.result)
+    notes.push(...answered.notes)
+  }
+
+  say(loop, message)
+  if (runSideBySide(run, calls)) {
+    const outcomes = calls.map((call) => execPrepared(run, options.ctx, memory, call))
+    for (const [index, outcome] of (await Promise.all(outcomes)).entries()) {
+      const call = calls[index]
+      if (call) answer(call, outcome)
+    }
+  } else {
+    for (const call of calls) {
+      if (isAborted(run)) return false
+      answer(call, await execPrepared(run, options.ctx, memory, call))
+    }
+  }
+  for (const text of notes) say(loop, { role: 'user', text })
+  return !isAborted(run)
+}
+
+function runSideBySide({ tuning }: Run, calls: readonly PreparedCall[]): boolean {
+  return (
+    calls.length > 1 &&
+    tuning.parallelToolCalls !== false &&
+    calls.every((call) => !call.invalid && PARALLEL_SAFE_TOOLS.has(call.name))
+  )
+}

@@ -1,0 +1,90 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+import { appendFile } from 'node:fs/promises'
+import { isRecord } from '../../../../shared/isRecord.ts'
+
+/* What the journal and the trace have in common: files of JSON lines in one folder a day. */
+
+/** The local day, as "2026-05-03". */
+export function dayName(time: number): string {
+  const date = new Date(time)
+  const two = (part: number) => String(part).padStart(2, '0')
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+}
+
+/** A session id as a part of a file name. */
+export const safeName = (id: string, maxLength: number): string =>
+  (id || 'session').replace(/[^A-Za-z0-9._-]+/g, '_').slice(0, maxLength)
+
+const inFlight = new Set<Promise<void>>()
+
+/** Everything that was handed to a file is on disk, or lost for good. For whoever is about to end the program. */
+export async function recordsWritten(): Promise<void> {
+  while (inFlight.size > 0) await Promise.all(inFlight)
+}
+
+/**
+ * Appends to one file, one write after the other. Records must never hold up a run or end it: nobody waits, and a
+ * write that fails is lost without a word.
+ */
+export class RecordFile {
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(readonly path: string) {}
+
+  append(text: string): void {
+    this.enqueue(() => appendFile(this.path, text, { mode: 0o600 }))
+  }
+
+  enqueue(work: () => Promise<unknown>): void {
+    const done = this.last.then(work).then(
+      () => {},
+      () => {},
+    )
+    this.last = done
+    inFlight.add(done)
+    void done.then(() => inFlight.delete(done))
+  }
+}
+
+export interface FileWindow {
+  text: string
+  /** The window holds the whole file. */
+  whole: boolean
+}
+
+/** The beginning or the end of a file, at most so many bytes. Throws when it cannot be read. */
+export function readWindow(path: string, maxBytes: number, from: 'start' | 'end'): FileWindow {
+  const file = openSync(path, 'r')
+  try {
+    const { size } = fstatSync(file)
+    const buffer = Buffer.alloc(Math.min(size, maxBytes))
+    const read = readSync(file, buffer, 0, buffer.length, from === 'start' ? 0 : size - buffer.length)
+    return { text: buffer.toString('utf8', 0, read), whole: size <= maxBytes }
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** The JSON record of a line; null for one that was torn by a crash or cut by a window. */
+export function parseRecord(line: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(line)
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+/** The last line that can be read: a run that ended properly closes its file with a line that says how. */
+export function lastRecord(text: string): Record<string, unknown> | null {
+  for (const line of text.split('\n').reverse()) {
+    const record = parseRecord(line)
+    if (record) return record
+  }
+  return null
+}
+
+/** A number that came from outside, as a whole one within its limits. */
+export function clampCount(value: number, fallback: number, max: number): number {
+  return Math.min(max, Math.max(1, Math.trunc(value) || fallback))
+}

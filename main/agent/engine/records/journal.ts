@@ -1,0 +1,76 @@
+import { appendFileSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { TaskReport } from '../../../../shared/agentEvents.ts'
+import type { RunTask } from '../../../../shared/agentRun.ts'
+import { platform } from '../../../platform/index.ts'
+import { dayName, RecordFile, safeName } from './files.ts'
+
+export type JournalEvent =
+  | { type: 'tool'; name: string; ok: boolean; ms: number }
+  /** A continuation round begins, the first of them with number 1. */
+  | { type: 'continue'; round: number }
+  | { type: 'preview_open'; hint: string; ws: string }
+  | {
+      type: 'task_report'
+      outcome: TaskReport['outcome']
+      stopReason?: string
+      files: number
+      commands: number
+      howToRun?: string
+      summary: string
+      durationMs: number
+    }
+
+const FLUSH_MS = 120
+const MAX_PENDING_LINES = 24
+
+export const journalsFolder = (): string => join(platform().paths.userData(), 'journals')
+
+/**
+ * Opens the journal of a run: its first line is on disk before the model is asked. All runs that a session starts on
+ * one day write to one file. Null when that cannot be written; the run goes on without.
+ */
+export function startRunJournal(sessionId: string, task: RunTask, workspace: string): RunJournal | null {
+  const at = Date.now()
+  const path = join(journalsFolder(), dayName(at), `${safeName(sessionId, 120)}.jsonl`)
+  try {
+    mkdirSync(dirname(path), { recursive: true })
+    appendFileSync(path, lineOf({ type: 'run', at, task, workspace, sessionId }), { mode: 0o600 })
+    return new RunJournal(path)
+  } catch {
+    return null
+  }
+}
+
+/** What a run leaves behind even if it is killed: its start, the outcome of every tool, its report and its end. */
+export class RunJournal {
+  private readonly file: RecordFile
+  private pending: string[] = []
+  private timer: NodeJS.Timeout | null = null
+
+  constructor(readonly path: string) {
+    this.file = new RecordFile(path)
+  }
+
+  /** Also takes lines after the finish, from what outlives the run. */
+  event(event: JournalEvent): void {
+    this.pending.push(lineOf({ at: Date.now(), ...event }))
+    if (this.pending.length >= MAX_PENDING_LINES) this.flush()
+    else this.timer ??= setTimeout(() => this.flush(), FLUSH_MS).unref()
+  }
+
+  finish(outcome: TaskReport['outcome'], summary?: string): void {
+    const end = { type: 'finish', at: Date.now(), outcome, summary: summary?.slice(0, 600) }
+    this.pending.push(lineOf(end))
+    this.flush()
+  }
+
+  private flush(): void {
+    if (this.timer) clearTimeout(this.timer)
+    this.timer = null
+    this.file.append(this.pending.join(''))
+    this.pending = []
+  }
+}
+
+const lineOf = (record: object): string => `${JSON.stringify(record)}\n`

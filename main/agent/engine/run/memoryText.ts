@@ -1,0 +1,29 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const FILES = ['AGENTS.md', 'PLIMO.md', 'MEMORY.md']
+const MAX_CHARS = 6000
+
+/** What the agent is to remember: the user's own memory, then the workspace's files until there is enough. */
+export function memoryText(memory: string | undefined, workspace: string): string {
+  const known = (memory ?? '').trim().slice(0, MAX_CHARS)
+  const parts = known ? [known] : []
+  let length = known.length
+  for (const name of FILES) {
+    if (length >= MAX_CHARS * 2) break
+    const text = textOf(join(workspace, name))
+    if (text === '' || text === known) continue
+    const part = `[${name}]\n${text.slice(0, MAX_CHARS)}`
+    parts.push(part)
+    length += part.length
+  }
+  return parts.join('\n\n')
+}
+
+function textOf(path: string): string {
+  try {
+    return readFileSync(path, 'utf8').trim()
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,67 @@
+import { CONTINUE_MSG, GOAL_MARKER, goalReminderSuffix } from '../../prompts/engineTexts.ts'
+import type { ProviderMessage } from '../../providers/types.ts'
+import { maxContinueRounds } from '../knobs.ts'
+import { agentLoop } from '../loop/agentLoop.ts'
+import type { LoopResult } from '../loop/types.ts'
+import { startRunJournal } from '../records/journal.ts'
+import { getSessionGoal } from '../session/goals.ts'
+import { isAborted, type Run } from './run.ts'
+import type { Prepared } from './setup.ts'
+import { makeCtx } from './toolContext.ts'
+import { addUsage } from './usage.ts'
+
+/** Works until the model is through: a pass that has used up its turns is followed by another. */
+export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: LoopResult; rounds: number }> {
+  const { sessionId, task } = run.params
+  const limit = roundLimit(run)
+  run.loopStartedAt = Date.now()
+  run.journal = startRunJournal(sessionId, task, run.workspace)
+
+  let rounds = 0
+  let pass = await runLoop(run, prepared)
+  while (rounds < limit && goesOn(run, pass)) {
+    rounds++
+    run.journal?.event({ type: 'continue', round: rounds })
+    run.sink.notice(
+      'continue',
+      `\n\n[auto-continue · round ${rounds} — working through the remaining plan]\n`,
+    )
+    pass = await runLoop(run, { ...prepared, messages: [...pass.messages, continueMessage(run)] })
+  }
+  return { pass, rounds }
+}
+
+/** One pass, booked to the run. */
+async function runLoop(run: Run, prepared: Prepared): Promise<LoopResult> {
+  const pass = await agentLoop(run, { ...prepared, ctx: makeCtx(run) })
+  run.lastText = pass.finalText.slice(0, 16_000)
+  if (run.usage) addUsage(run.usage, pass.usage)
+  else run.usage = { ...pass.usage, attempts: [...pass.usage.attempts] }
+  return pass
+}
+
+function goesOn(run: Run, { maxedOut, aborted, finalText }: LoopResult): boolean {
+  if (!maxedOut || aborted || isAborted(run) || run.params.task !== 'chat' || run.mode === 'plan')
+    return false
+  return !hasGoal(run) || !finalText.includes(GOAL_MARKER)
+}
+
+function continueMessage({ params }: Run): ProviderMessage {
+  const { goal } = getSessionGoal(params.sessionId)
+  return { role: 'user', text: CONTINUE_MSG + (goal === null ? '' : goalReminderSuffix(goal)) }
+}
+
+/** How many passes may follow the first. Only the user sets a limit, and some runs need more than a low one. */
+export function roundLimit(run: Run): number {
+  if (!run.tuning.continueAuto) return 1
+  const cap = maxContinueRounds() || wholeNumber(run.settings.agent.maxContinueRounds)
+  if (cap === 0) return Number.POSITIVE_INFINITY
+  const base = Math.min(200, cap)
+  if (run.params.task === 'chat' && hasGoal(run)) return Math.max(base, 30)
+  return run.mode === 'fullAccess' ? Math.max(base, 60) : base
+}
+
+const wholeNumber = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? Math.floor(value) : 0
+
+const hasGoal = ({ params }: Run): boolean => getSessionGoal(params.sessionId).goal !== null

@@ -1,0 +1,32 @@
+import type { ProviderId } from '../../../../shared/providers.ts'
+import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
+import { profileFor } from '../../providers/routing.ts'
+import { memoryText } from './memoryText.ts'
+import type { Run } from './run.ts'
+
+/** Their models may not know native tool calls. */
+const TEXT_PROTOCOL: ReadonlySet<ProviderId> = new Set(['custom', 'openrouter', 'ollama'])
+
+/** Built once a run and the same in all its passes, so that the provider can cache it. */
+export function systemPrompt(run: Run): string {
+  const { params, settings, tuning, workspace, mode, taskMode, envSummary } = run
+  const prompt = buildSystemPrompt({
+    workspace,
+    mode,
+    taskMode,
+    language: settings.language === 'ar' ? 'ar' : 'en',
+    effort: tuning.effort === 'deep' ? 'deep' : 'standard',
+    textToolProtocol: TEXT_PROTOCOL.has(params.model.provider),
+    memory: memoryText(params.memory, workspace),
+    envSummary,
+  })
+  const { promptAddendum } = profileFor(params.model)
+  return promptAddendum ? `${prompt}\n\n${promptAddendum}` : prompt
+}
+
+/** Nothing is probed on the way to the first turn. */
+export const machineSummary = (): string =>
+  [
+    `os: ${process.platform} ${process.arch}  node ${process.version}`,
+    '(a full runtime probe is available on demand via env_probe — the complete capability list joins the conversation when you need it)',
+  ].join('\n')

@@ -1,0 +1,55 @@
+import { QUEUE_MSG_PREFIX, STEER_NOTE_PREFIX, SYSTEM_NOTE_PREFIX } from '../../prompts/engineTexts.ts'
+
+/** What waits for the agent: a message for its next turn, a steer for its next tool call, a note of the engine. */
+export interface SessionQueueItem {
+  kind: 'message' | 'steer' | 'note'
+  text: string
+}
+
+const MAX_SESSIONS = 200
+const PREFIXES = { message: QUEUE_MSG_PREFIX, steer: STEER_NOTE_PREFIX, note: SYSTEM_NOTE_PREFIX } as const
+
+/** No queue in here is empty. */
+const queues = new Map<string, SessionQueueItem[]>()
+
+/** Answers how many items the session then has, as the next two do. */
+export const enqueueUserMessage = (sessionId: string, text: string): number =>
+  enqueue(sessionId, { kind: 'message', text })
+
+export const steer = (sessionId: string, text: string): number => enqueue(sessionId, { kind: 'steer', text })
+
+export const enqueueSystemNote = (sessionId: string, text: string): number =>
+  enqueue(sessionId, { kind: 'note', text })
+
+export const queueLength = (sessionId: string): number => queues.get(sessionId)?.length ?? 0
+
+/** Takes everything, in the order in which it came. */
+export function drainSessionQueue(sessionId: string): SessionQueueItem[] {
+  const items = queues.get(sessionId) ?? []
+  queues.delete(sessionId)
+  return items
+}
+
+/** Takes the steers alone. */
+export function drainSteers(sessionId: string): SessionQueueItem[] {
+  const items = queues.get(sessionId) ?? []
+  const rest = items.filter((item) => item.kind !== 'steer')
+  if (rest.length > 0) queues.set(sessionId, rest)
+  else queues.delete(sessionId)
+  return items.filter((item) => item.kind === 'steer')
+}
+
+/** The item as the model reads it. */
+export const queueItemText = ({ kind, text }: SessionQueueItem): string => PREFIXES[kind] + text
+
+function enqueue(sessionId: string, item: SessionQueueItem): number {
+  const text = item.text.trim()
+  if (text === '') return queueLength(sessionId)
+  const queue = queues.get(sessionId)
+  if (queue) return queue.push({ ...item, text })
+  const [oldest] = queues.keys()
+  // A note of the engine never costs another session the user's words.
+  if (oldest !== undefined && queues.size >= MAX_SESSIONS && item.kind !== 'note') queues.delete(oldest)
+  queues.set(sessionId, [{ ...item, text }])
+  return 1
+}

@@ -1,0 +1,41 @@
+import { readFile, stat } from 'node:fs/promises'
+import { extname, resolve } from 'node:path'
+
+const MAX_IMAGES = 5
+const MAX_BYTES = 5 * 1024 * 1024
+/** The same picture as text, which Base64 makes longer by a third. */
+const MAX_URL_CHARS = MAX_BYTES * 1.4
+const MAX_PATH_CHARS = 1024
+
+const MIME: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+}
+
+/** The first pictures of a row as data addresses. One that cannot be had never holds up the message. */
+export async function resolveImages(images: readonly unknown[], workspace: string): Promise<string[]> {
+  const urls: string[] = []
+  for (const image of images) {
+    if (urls.length >= MAX_IMAGES) break
+    const url = typeof image === 'string' ? await dataUrl(image, workspace) : null
+    if (url) urls.push(url)
+  }
+  return urls
+}
+
+async function dataUrl(image: string, workspace: string): Promise<string | null> {
+  if (image.startsWith('data:image/')) return image.length <= MAX_URL_CHARS ? image : null
+  const mime = MIME[extname(image).toLowerCase()]
+  if (!mime || image.includes('..') || image.length > MAX_PATH_CHARS) return null
+  const path = resolve(workspace, image)
+  try {
+    const found = await stat(path)
+    if (!found.isFile() || found.size > MAX_BYTES) return null
+    return `data:${mime};base64,${await readFile(path, 'base64')}`
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,115 @@
+import { tmpdir } from 'node:os'
+import { extname } from 'node:path'
+import { type ParserPlugin, parse } from '@babel/parser'
+import { runProgram } from '../../../services/shell/runProgram.ts'
+import { msgOf } from '../../toolkit/args.ts'
+import { bracketBalance } from './brackets.ts'
+
+/** At most one of the two is set. */
+export interface ProbeResult {
+  /** The text must not be saved. */
+  error?: string
+  /** It may be saved, but the model is told. */
+  warn?: string
+}
+
+/** Looks at a text that is about to be saved. Only a real parser's word stops the save. */
+export async function syntaxProbe(path: string, text: string): Promise<ProbeResult> {
+  const kind = extname(path).toLowerCase()
+  if (kind === '.json') return probeJson(text)
+  if (kind === '.py') return probePython(text)
+  const language = SCRIPT_KINDS.get(kind)
+  if (language) return probeScript(path, text, language)
+  const unclosed = BRACE_KINDS.has(kind) ? bracketBalance(text) : 0
+  if (unclosed === 0) return {}
+  return {
+    warn: `[syntax] ${unclosed} unclosed bracket(s) after this edit — if intentional (block spans calls) ignore, otherwise fix now.`,
+  }
+}
+
+/** What else is written with braces. Comments and texts of some are not ours, hence only a warning. */
+const BRACE_KINDS = new Set(
+  '.css .scss .less .java .kt .swift .cs .go .rs .c .h .cpp .hpp .php .dart .vue .svelte'.split(' '),
+)
+
+function probeJson(text: string): ProbeResult {
+  try {
+    JSON.parse(text)
+    return {}
+  } catch (error) {
+    return { error: `JSON parse failed after this edit: ${msgOf(error)}. The file was NOT saved.` }
+  }
+}
+
+const SCRIPT_KINDS = new Map<string, 'TypeScript' | 'JavaScript'>([
+  ['.ts', 'TypeScript'],
+  ['.tsx', 'TypeScript'],
+  ...['.js', '.jsx', '.mjs', '.cjs'].map((kind) => [kind, 'JavaScript'] as const),
+])
+
+function probeScript(path: string, text: string, language: 'TypeScript' | 'JavaScript'): ProbeResult {
+  try {
+    parse(text, {
+      sourceType: 'unambiguous',
+      allowReturnOutsideFunction: true,
+      allowAwaitOutsideFunction: true,
+      allowUndeclaredExports: true,
+      plugins: [
+        'decorators-legacy',
+        'decoratorAutoAccessors',
+        'explicitResourceManagement',
+        ...dialectOf(path, language),
+      ],
+    })
+    return {}
+  } catch (error) {
+    // Anything else is a fault of the parser, such as too deep a nesting.
+    if (!(error instanceof SyntaxError)) return {}
+    return {
+      error: `${language} syntax check failed after this edit (file NOT saved): ${error.message.slice(0, 600)}. Fix the syntax and retry.`,
+    }
+  }
+}
+
+function dialectOf(path: string, language: 'TypeScript' | 'JavaScript'): ParserPlugin[] {
+  if (language === 'JavaScript') return ['jsx', 'flow']
+  const typescript: ParserPlugin = ['typescript', { dts: /\.d\.ts$/i.test(path) }]
+  return /x$/i.test(path) ? [typescript, 'jsx'] : [typescript]
+}
+
+/** Isolated, because a program given with `-c` would import modules from the folder it runs in. */
+const PARSE_STDIN = [
+  '-I',
+  '-c',
+  'import ast, sys; sys.tracebacklimit = 0; ast.parse(sys.stdin.buffer.read().decode("utf-8"))',
+]
+
+async function probePython(text: string): Promise<ProbeResult> {
+  const python = await pickPython()
+  if (python === null) return {}
+  const run = await runPython(python, PARSE_STDIN, 10_000, text)
+  if (run.code === 0 || run.ended === 'failed') return {}
+  const detail = `Command failed: ${python} ${PARSE_STDIN.join(' ')}\n${run.stderr}`.slice(0, 600).trimEnd()
+  return {
+    error: `Python syntax check failed after this edit (file NOT saved): ${detail}. Fix the syntax in new_string and retry.`,
+  }
+}
+
+let python: Promise<string | null> | undefined
+
+/** The command that starts Python 3, looked for once in the life of the program. */
+function pickPython(): Promise<string | null> {
+  python ??= findPython()
+  return python
+}
+
+async function findPython(): Promise<string | null> {
+  for (const program of ['python3', 'python']) {
+    // Python 2 knows no `-I`.
+    if ((await runPython(program, ['-I', '--version'], 5000)).code === 0) return program
+  }
+  return null
+}
+
+const runPython = (program: string, args: string[], timeoutMs: number, input = '') =>
+  runProgram(program, args, { cwd: tmpdir(), timeoutMs, input, maxOutput: 1024 * 1024 })

@@ -1,0 +1,66 @@
+import { readFile, stat } from 'node:fs/promises'
+import { extname, isAbsolute } from 'node:path'
+import { isRecord } from '../../../../shared/isRecord.ts'
+import { asString, msgOf } from '../../toolkit/args.ts'
+import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { expandTilde, isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
+
+const IMAGE_MAX_BYTES = 6 * 1024 * 1024
+
+const IMAGE_MIME = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+])
+
+export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
+  const asked = asString(args.path).trim()
+  if (asked === '')
+    return fail(
+      'read_image: Missing required parameter: path. Re-emit with "path" set to the image file path (absolute, ~/…, or workspace-relative).',
+    )
+  const path = resolveInWorkspace(asked, ctx)
+  if (!isAbsolute(expandTilde(asked)) && !isInsideWorkspace(path, ctx))
+    return fail(
+      `read_image: relative path "${asked}" escapes the workspace. Fix: pass an absolute path, a ~/… path, or a path INSIDE the workspace (relative paths resolve against it).`,
+    )
+  const kind = extname(path).slice(1).toLowerCase()
+  const mime = IMAGE_MIME.get(kind)
+  if (!mime)
+    return fail(
+      `read_image: unsupported image type "${kind || '(none)'}". Supported: png, jpg, jpeg, gif, webp. Fix: point "path" at one of those formats, or use image_probe / a dedicated data tool for other binaries.`,
+    )
+  try {
+    const found = await stat(path)
+    if (!found.isFile())
+      return fail(`read_image: not a file: ${path}. Fix: pass the path of an image FILE (not a directory).`)
+    if (found.size > IMAGE_MAX_BYTES)
+      return fail(
+        `read_image: image too large (${found.size} bytes; max ${IMAGE_MAX_BYTES}): ${path}\nFix: downscale the image (image_edit action "resize") or use image_probe for metadata instead.`,
+      )
+    const dataUrl = `data:${mime};base64,${await readFile(path, 'base64')}`
+    return ok(JSON.stringify({ ok: true, path: asked, mime, dataUrl }))
+  } catch (error) {
+    return fail(
+      `read_image: cannot access ${path}: ${msgOf(error)}\nFix: verify the exact path with fs_browse or list_dir and check read permissions, then retry.`,
+    )
+  }
+}
+
+/**
+ * The image that a tool's answer carries, for the model to see. Every tool hands its images over in this form,
+ * and the record must be the whole answer.
+ */
+export function toolResultImages(output: string): string[] {
+  // Most answers are long texts that are no JSON.
+  if (!output.trimStart().startsWith('{')) return []
+  try {
+    const record: unknown = JSON.parse(output)
+    const dataUrl = isRecord(record) && record.ok === true ? record.dataUrl : null
+    return typeof dataUrl === 'string' && dataUrl.startsWith('data:image/') ? [dataUrl] : []
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,41 @@
+import { realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { isInside } from '../../../services/files/roots.ts'
+import type { ToolContext } from '../../toolkit/context.ts'
+import { realWorkspace } from '../../toolkit/paths.ts'
+
+/** Whether no tool may take the path away: the system's folders, the user's own, and whatever holds the workspace. */
+export async function isProtectedEntry(path: string, ctx: Pick<ToolContext, 'workspace'>): Promise<boolean> {
+  const workspaces = [ctx.workspace, await realWorkspace(ctx)].map((folder) => folder.toLowerCase())
+  return [path, await realEntry(path)].some(
+    (place) =>
+      isProtectedDeletePath(place) || workspaces.some((folder) => isInside(place.toLowerCase(), folder)),
+  )
+}
+
+/** Where an entry really lies. A link at the end is not followed: it is the link that goes. */
+export async function realEntry(path: string): Promise<string> {
+  const folder = await realpath(dirname(path)).catch(() => dirname(path))
+  return join(folder, basename(path))
+}
+
+const DELETE_SYSTEM_ROOTS = new Set([
+  ...['/', '\\', '/usr', '/etc', '/var', '/bin', '/sbin', '/lib', '/lib64', '/boot', '/dev', '/proc', '/sys'],
+  ...['/opt', '/srv', '/run', '/home', '/root', '/tmp'],
+  ...['/windows', '/program files', '/program files (x86)', '/programdata', '/users'],
+])
+
+/** These are protected with everything in them. */
+const DELETE_FORBIDDEN_RE =
+  /^(?:[a-z]:)?(?:[\\/](?:windows|program files(?: \(x86\))?|programdata)(?:[\\/].*)?)?$/is
+
+export function isProtectedDeletePath(path: string): boolean {
+  const place = path.toLowerCase().replace(/[\\/]+$/, '')
+  return (
+    place === '' ||
+    DELETE_SYSTEM_ROOTS.has(place) ||
+    place === homedir().toLowerCase() ||
+    DELETE_FORBIDDEN_RE.test(path)
+  )
+}

@@ -1,0 +1,93 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { toolWorkspace } from '../../../../../test/support/toolWorkspace.ts'
+import * as versions from '../../../../services/shell/versionOf.ts'
+
+const FILES = {
+  'a.md': 'one\r\n  Two foo( \r\n',
+  'docs/b.md': 'two',
+  'src/app.ts': 'two();\r\nthree',
+  'src/sub/c.tsx': 'three',
+  'node_modules/x/index.ts': 'two',
+  'a.bin': 'two\0',
+  'large.txt': `two\n${'x'.repeat(2_097_149)}`,
+}
+
+test.each([
+  [{ pattern: 'TWO' }, 'a.md:2: Two foo(\ndocs/b.md:1: two\nsrc/app.ts:1: two();'],
+  [{ pattern: 'foo(' }, 'a.md:2: Two foo('],
+  [{ pattern: ';$', include: '*.{js,ts}' }, 'src/app.ts:1: two();'],
+  [{ pattern: 'three', include: 'src/**/*' }, 'src/sub/c.tsx:1: three'],
+  [{ pattern: 'three', path: 'docs' }, 'No matches.'],
+])('search_files finds %j', async (args, output) => {
+  const { call } = toolWorkspace(FILES)
+  const answer = await call('search_files', args)
+  expect(answer.output.split('\n').sort().join('\n')).toBe(output)
+})
+
+test('search_files says why it found nothing', async () => {
+  const { call } = toolWorkspace(FILES)
+  expect((await call('search_files', { pattern: 'x', path: 'a.md' })).output).toContain('is a file, not a')
+  expect((await call('search_files', { pattern: 'x', path: 'none' })).output).toContain('ENOENT')
+  const { output } = await call('search_files', { pattern: 'x', path: '.', include: '{a,b}'.repeat(40) })
+  expect(output).toMatch(/^search_files: search aborted: /)
+})
+
+test('search_files shows 200 lines', async () => {
+  const { call } = toolWorkspace({ 'a.txt': 'two\n'.repeat(150), 'b.txt': 'two\n'.repeat(150) })
+  const lines = (await call('search_files', { pattern: 'two' })).output.split('\n')
+  expect([lines.length, lines.at(-1)]).toEqual([201, '… [capped at 200 hits]'])
+})
+
+test('a pattern that would never end is stopped, and the program goes on meanwhile', async () => {
+  const { call } = toolWorkspace({ 'a.txt': `${'a'.repeat(40)}!` })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const answer = call('search_files', { pattern: '(a+)+$' })
+  while (vi.getTimerCount() === 0) await new Promise((resolve) => setImmediate(resolve))
+  vi.advanceTimersByTime(30_000)
+  expect((await answer).output).toMatch(/^No matches\.\n… \[stopped after 30 s before all files/)
+})
+
+test.each([
+  ['*.md', ['a.md']],
+  ['**/*.md', ['docs/b.md']],
+  ['SRC/**.ts?', ['src/sub/c.tsx']],
+  ['{docs,src}/*.{md,ts}', ['docs/b.md', 'src/app.ts']],
+  ['*.nothing', null],
+])('glob_files finds %s', async (pattern, files) => {
+  const { call } = toolWorkspace(FILES)
+  const output = files ? [`${files.length} file(s):`, ...files].join('\n') : 'No matches.'
+  expect(await call('glob_files', { pattern })).toEqual({ ok: true, output })
+})
+
+test('links are followed inside the workspace, and never in circles', async () => {
+  const { call, put, at } = toolWorkspace({ 'src/a.txt': '', 'lib/b.txt': '' })
+  put('../outside/secret.txt', '')
+  mkdirSync(at('links'))
+  symlinkSync('../src', at('links/src'))
+  symlinkSync('../../outside', at('links/outside'))
+  symlinkSync('../lib', at('src/lib'))
+  symlinkSync('../src', at('lib/src'))
+  symlinkSync('..', at('src/up'))
+  const { output } = await call('glob_files', { pattern: '**' })
+  expect(output.split('\n')).toEqual(expect.arrayContaining(['src/a.txt', 'lib/b.txt']))
+  expect(output).toMatch(/^(links|lib)\/src\/a\.txt$/m)
+  expect(output).not.toContain('secret')
+  expect(output.split('\n').length).toBeLessThan(8)
+})
+
+test.each(['ripgrep', 'js-walker'])('search_grep searches with %s', async (engine) => {
+  if (engine === 'js-walker') vi.spyOn(versions, 'rgAvailable').mockResolvedValue(false)
+  else if (!(await versions.rgAvailable())) return
+  const { call } = toolWorkspace({ ...FILES, 'sub/node_modules/y.ts': 'two', 'many.txt': 'four\n'.repeat(9) })
+  const grep = async (args: object) => (await call('search_grep', args)).output
+
+  expect(await grep({ pattern: 'two', glob: '*.ts' })).toMatch(/^1 match .*\n.*src\/app\.ts:1:two\(\);$/)
+  expect(await grep({ pattern: 'foo(', literal: true })).toMatch(/^1 match line/)
+  expect(await grep({ pattern: 'TWO', case_sensitive: true })).toBe(`No matches (${engine}).`)
+  expect(await grep({ pattern: 'four' })).toMatch(`5 match line(s) [engine: ${engine}]:`)
+  expect(await grep({ pattern: 'tw(?=o)', path: 'docs' })).toContain('[engine: js-walker]')
+  expect(await grep({ pattern: 'a(b' })).toMatch(
+    /^Invalid regex: .* — pass literal:true to search fixed text\.$/,
+  )
+})

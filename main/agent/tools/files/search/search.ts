@@ -1,0 +1,110 @@
+import { stat } from 'node:fs/promises'
+import { escapePattern } from '../../../../services/files/ignore.ts'
+import { asString, jsonTypeOf, msgOf } from '../../../toolkit/args.ts'
+import {
+  denied,
+  fail,
+  ok,
+  type ToolArgs,
+  type ToolContext,
+  type ToolOutcome,
+} from '../../../toolkit/context.ts'
+import { coreFail, errLine, fsFault } from '../../../toolkit/failures.ts'
+import { isInsideWorkspace, pathResolveNote, resolveInWorkspace } from '../../../toolkit/paths.ts'
+import { approveReadPath } from '../../../toolkit/secrets.ts'
+import { fileFilter, globMatcher } from './globs.ts'
+import { hideValues } from './hiddenValues.ts'
+import { matchFiles, SEARCH_MS } from './matchFiles.ts'
+import { collectFiles } from './walk.ts'
+
+const SEARCH_MAX_FILES = 20_000
+const SEARCH_MAX_HITS = 200
+const HIT_CHARS = 160
+
+export async function searchFiles(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
+  const { pattern } = args
+  if (typeof pattern !== 'string')
+    return fail(
+      `search_files: "pattern" must be a JSON string (received ${jsonTypeOf(pattern)}). Fix: re-emit with "pattern" set to the regex/text to find as a quoted string.`,
+    )
+  if (pattern === '')
+    return fail(
+      'Missing required parameter: pattern. Re-emit the call with "pattern" set to the text or regex to find.',
+    )
+  const root = resolveInWorkspace(asString(args.path) || ctx.workspace, ctx)
+  if (!(await approveReadPath(root, ctx, 'search_files'))) return denied(ctx)
+  try {
+    if (!(await stat(root)).isDirectory())
+      return coreFail(
+        'search_files',
+        `search path is a file, not a directory: ${root}`,
+        'pass a directory in "path", or use read_file for that file',
+      )
+  } catch (error) {
+    const { what, fix } = fsFault(error, root, 'search')
+    const note = pathResolveNote(args.path, root, ctx)
+    return coreFail('search_files', what, `${fix}; omit "path" to search the whole workspace`, note)
+  }
+  try {
+    return ok(await matchingLines(root, pattern, asString(args.include), ctx))
+  } catch (error) {
+    return coreFail(
+      'search_files',
+      `search aborted: ${errLine(error)}`,
+      `verify the search path "${root}" and retry with a narrower "include" glob`,
+    )
+  }
+}
+
+async function matchingLines(root: string, pattern: string, include: string, ctx: ToolContext) {
+  const files = (await filesBelow(root, ctx)).filter(fileFilter(include))
+  const rules = {
+    expression: expressionOf(pattern),
+    maxHits: SEARCH_MAX_HITS,
+    maxPerFile: SEARCH_MAX_HITS,
+    maxChars: HIT_CHARS,
+  }
+  const { hits, stopped } = await matchFiles(root, files, rules, ctx.signal)
+  const shown = await hideValues(root, hits, ctx)
+  const lines = shown.map(({ file, line, text }) => `${file}:${line}: ${text.slice(0, HIT_CHARS)}`)
+  if (hits.length === 0) lines.push('No matches.')
+  if (hits.length === SEARCH_MAX_HITS) lines.push(`… [capped at ${SEARCH_MAX_HITS} hits]`)
+  if (stopped) lines.push(STOPPED_NOTE)
+  return lines.join('\n')
+}
+
+/** Stands behind the hits of a search that did not get through all files. */
+export const STOPPED_NOTE = `… [stopped after ${SEARCH_MS / 1000} s before all files were searched — simplify the pattern or narrow the path]`
+
+/** A text that is no regular expression is looked for literally. */
+function expressionOf(pattern: string): RegExp {
+  try {
+    return new RegExp(pattern, 'i')
+  } catch {
+    return new RegExp(escapePattern(pattern), 'i')
+  }
+}
+
+const GLOB_MAX_RESULTS = 400
+
+export async function globFiles(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
+  const pattern = asString(args.pattern).trim()
+  if (pattern === '') return fail('Missing required parameter: pattern')
+  const root = resolveInWorkspace(asString(args.path) || ctx.workspace, ctx)
+  // Names are no secrets: whatever the answer is, they are listed.
+  await approveReadPath(root, ctx, 'glob_files')
+  try {
+    const found = (await filesBelow(root, ctx)).filter(globMatcher(pattern)).sort()
+    if (found.length === 0) return ok('No matches.')
+    const lines = [`${found.length} file(s):`, ...found.slice(0, GLOB_MAX_RESULTS)]
+    const hidden = found.length - GLOB_MAX_RESULTS
+    return ok([...lines, ...(hidden > 0 ? [`… [${hidden} more]`] : [])].join('\n'))
+  } catch (error) {
+    return fail(`Glob failed: ${msgOf(error)}`)
+  }
+}
+
+function filesBelow(root: string, ctx: ToolContext): Promise<string[]> {
+  const linksWithin = isInsideWorkspace(root, ctx) ? ctx.workspace : undefined
+  return collectFiles(root, { maxFiles: SEARCH_MAX_FILES, linksWithin })
+}

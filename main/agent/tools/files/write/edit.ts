@@ -1,0 +1,103 @@
+import { asString } from '../../../toolkit/args.ts'
+import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
+import { coreFail, errLine, fsFault } from '../../../toolkit/failures.ts'
+import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
+import { type Replaced, tolerantReplace } from '../../edit/replace.ts'
+import { syntaxProbe } from '../../edit/syntaxProbe.ts'
+import { missHint } from './applyEdits.ts'
+import { readEditable } from './editable.ts'
+import { writeFailure } from './write.ts'
+import { writeApproved } from './writeApproved.ts'
+
+const TOOL = 'edit_file'
+
+export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
+  const path = await writeTarget(args.path, ctx)
+  if (path === '')
+    return fail('Missing required parameter: path. Re-emit the call with "path" set to the target file path.')
+  const [oldString, newString] = [asString(args.old_string), asString(args.new_string)]
+  if (oldString === '')
+    return coreFail(
+      TOOL,
+      'old_string is required (nothing to match)',
+      'pass old_string: "…" copied exactly from read_file, plus the new_string replacement',
+    )
+  if (oldString === newString)
+    return coreFail(
+      TOOL,
+      'old_string and new_string are identical (no change requested)',
+      'pass a different new_string, or omit the call if the file is already correct',
+    )
+
+  const file = await readEditable(path, ctx)
+  const note = pathResolveNote(args.path, path, ctx)
+  if (file.problem === 'unreadable')
+    return coreFail(
+      TOOL,
+      fsFault(file.error, path, 'read').what,
+      'call read_file on the exact path first (create it if it does not exist), then retry the edit',
+      note,
+    )
+  if (file.problem === 'binary')
+    return coreFail(
+      TOOL,
+      `refusing to edit a binary file: ${path}`,
+      'use a dedicated binary/data tool instead of edit_file',
+    )
+  if (file.problem === 'unread') return unreadFailure(TOOL, file.reason, path)
+
+  const { text } = file
+  const edit = tolerantReplace(text, oldString, newString, args.replace_all === true)
+  if (!edit.ok) {
+    const hint = missHint(edit.error, text, oldString)
+    return hint === null
+      ? coreFail(
+          TOOL,
+          edit.error,
+          `re-read ${path} with read_file and copy old_string exactly (or include more unique context / set replace_all=true), then retry`,
+        )
+      : coreFail(
+          TOOL,
+          `old_string not found in ${path}${hint}`,
+          `re-read ${path} with read_file and copy old_string EXACTLY from the current content (include unique surrounding lines if needed), then retry once`,
+        )
+  }
+  const probe = await syntaxProbe(path, edit.updated)
+  if (probe.error) return fail(`edit_file blocked — ${probe.error}`)
+
+  const lines = linesOf(edit)
+  const result = await writeApproved(
+    {
+      title: 'Edit file',
+      detail: `Edit ${path} (lines ${lines})`,
+      payload: { path, oldText: text, newText: edit.updated },
+    },
+    [{ path, before: text, after: edit.updated, span: changedSpan(edit, newString) }],
+    ctx,
+  )
+  if (result.refused) return result.refused
+  const [fault] = result.faults
+  if (fault) return writeFailure(TOOL, fault.error, path, 'write', note)
+  const tolerance = edit.method === 'exact' ? '' : ` [matched with ${edit.method} tolerance]`
+  const warning = probe.warn ? `\n${probe.warn}` : ''
+  return ok(`Edited ${edit.occurrences} occurrence(s) in ${path} (lines ${lines})${tolerance}${warning}`)
+}
+
+/** The answer when the guard refuses an edit. */
+export function unreadFailure(tool: string, reason: string, path: string): ToolOutcome {
+  return coreFail(
+    tool,
+    errLine(reason),
+    `call read_file on ${path} to refresh the read-before-edit ledger, then retry`,
+  )
+}
+
+function linesOf({ startLine, endLine = startLine }: Replaced): string {
+  return endLine > startLine ? `${startLine}–${endLine}` : `${startLine}`
+}
+
+/** The lines in the new text; with several places, everything from the first one on. */
+function changedSpan({ startLine, occurrences, updated }: Replaced, newString: string) {
+  const length = (occurrences > 1 ? updated : newString).split('\n').length
+  return { start: startLine, end: occurrences > 1 ? length : startLine + length - 1 }
+}

@@ -1,0 +1,85 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { ApprovalRequest } from '../../../../../shared/agentRun.ts'
+import { isMissing } from '../../../../services/files/jsonStore.ts'
+import { noteTurnFileWrite } from '../../../../services/turnWrites.ts'
+import { getRunGates } from '../../../gates/runGates.ts'
+import type { LineSpan } from '../../../gates/spans.ts'
+import { msgOf } from '../../../toolkit/args.ts'
+import { denied, fail, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
+import { getGuard, staleRead } from '../../edit/guard.ts'
+import { readText } from '../readText.ts'
+
+export interface TextChange {
+  path: string
+  /** What the file held when the new text was made of it; null when there was no file. */
+  before: string | null
+  after: string
+  /** The lines of the new text that are new; all of them when absent. */
+  span?: LineSpan
+}
+
+export interface WriteFault {
+  path: string
+  error: unknown
+}
+
+/** Either the tool's answer, because nothing was written, or the files that could not be written. */
+export type WriteResult = { refused: ToolOutcome } | { refused: null; faults: WriteFault[] }
+
+/**
+ * The one road by which tools write texts: ask, check that the files are still what the user was shown, write, read
+ * back, and note the change where later steps look for it.
+ */
+export async function writeApproved(
+  request: Omit<ApprovalRequest, 'kind'>,
+  changes: readonly TextChange[],
+  ctx: ToolContext,
+): Promise<WriteResult> {
+  if (!(await ctx.approve({ kind: 'write', ...request }))) return { refused: denied(ctx) }
+  // The user may have taken an hour, and worked on the files meanwhile.
+  for (const { path, before } of changes) {
+    if ((await currentText(path).catch(() => undefined)) !== before) return { refused: fail(staleRead(path)) }
+  }
+  const faults: WriteFault[] = []
+  for (const change of changes) {
+    await writeChange(change, ctx.sessionId).catch((error: unknown) => {
+      faults.push({ path: change.path, error })
+    })
+  }
+  return { refused: null, faults }
+}
+
+/** Null when there is no file; every other failure is one. */
+export async function currentText(path: string): Promise<string | null> {
+  try {
+    return (await readText(path)).text
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
+
+async function writeChange({ path, before, after, span }: TextChange, sessionId: string): Promise<void> {
+  const gates = getRunGates(sessionId)
+  await gates?.recordTouch(path)
+  if (before === null) await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, after)
+  await verifyWrittenFile(path, after)
+  noteTurnFileWrite(path, sessionId)
+  getGuard(sessionId).recordWrite(path, after)
+  const { start, end } = span ?? { start: 1, end: after.split('\n').length }
+  gates?.reportSpan(path, start, end)
+}
+
+/** Nothing is reported as written that was not read back. */
+async function verifyWrittenFile(path: string, expected: string): Promise<void> {
+  const { text: found } = await readText(path).catch((error: unknown) => {
+    throw new Error(`write verification failed — cannot re-read ${path}: ${msgOf(error)}`)
+  })
+  if (found === expected) return
+  const [has, wanted] = [found, expected].map((text) => Buffer.byteLength(text))
+  throw new Error(
+    `write verification failed — ${path} holds ${has} bytes but ${wanted} bytes were requested. The file may be locked, on a full disk, or changed by another process; nothing was claimed as written.`,
+  )
+}

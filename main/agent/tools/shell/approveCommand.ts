@@ -1,0 +1,72 @@
+import { assertCommandSafe } from '../../../services/safety/refused.ts'
+import { classifyCommand } from '../../../services/safety/risk.ts'
+import { getSettings } from '../../../services/settings/store.ts'
+import { getRunGates } from '../../gates/runGates.ts'
+import { shouldEscalateForTaint } from '../../gates/taint.ts'
+import { firstPolicyMatch, loadProjectPolicy } from '../../prompts/projectPolicy.ts'
+import type { ToolContext } from '../../toolkit/context.ts'
+import { networkWarning } from './networkHosts.ts'
+
+/** The heading of the card, by how the command is rated. */
+export interface CommandTitles {
+  safe: string
+  warn: string
+  danger: string
+}
+
+/**
+ * Asks for a command. What the safety guard or the project's policy refuses is thrown before anybody is asked.
+ * A dangerous command, one that untrusted content may have asked for, and one that reaches an unlisted host go to the
+ * user in every permission mode.
+ */
+export async function approveCommand(
+  command: string,
+  cwd: string,
+  titles: CommandTitles,
+  ctx: ToolContext,
+): Promise<boolean> {
+  assertCommandSafe(command)
+  const denied = firstPolicyMatch(command, loadProjectPolicy(ctx.workspace)?.deny ?? [])
+  if (denied !== undefined) {
+    throw new Error(`Blocked by project policy (.varova/policy.json): ${denied}`)
+  }
+
+  const { level, reasons } = classifyCommand(command)
+  const taint = taintWarning(command, ctx)
+  const network = networkWarning(command, readNetworkAllowlist())
+  const detail = [
+    cwd === ctx.workspace ? command : `[cwd: ${cwd}]\n${command}`,
+    reasons.length > 0 && `[risk: ${level.toUpperCase()} — ${reasons.join('; ')}]`,
+    taint,
+    network,
+  ]
+  return ctx.approve({
+    kind: 'command',
+    title: titles[taint ? 'danger' : level],
+    detail: detail.filter(Boolean).join('\n\n'),
+    payload: { command, cwd },
+    force: (level === 'danger' && !allowDangerousCommandsSetting()) || taint !== null || network !== null,
+  })
+}
+
+function taintWarning(command: string, ctx: ToolContext): string | null {
+  const taint = getRunGates(ctx.sessionId)?.taint
+  if (!taint) return null
+  const { escalate, why, classes } = shouldEscalateForTaint(command, taint.hasActive())
+  if (!escalate) return null
+  const sources = taint.describe()
+  ctx.emit({ type: 'taint_escalation', why, classes, sources: sources.split('\n') })
+  return `[TAINT ESCALATION] ${why} — explicit approval required even in fullAccess.\nUntrusted sources active in this session:\n${sources}`
+}
+
+const allowDangerousCommandsSetting = (): boolean => getSettings().agent.allowDangerousCommands === true
+
+/** The hosts that commands may reach unasked; empty means that the user keeps no such list. */
+function readNetworkAllowlist(): string[] {
+  const hosts: unknown = getSettings().agent.networkAllowlist
+  if (!Array.isArray(hosts)) return []
+  return hosts
+    .filter((host) => typeof host === 'string')
+    .map((host) => host.trim().toLowerCase())
+    .filter(Boolean)
+}

@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto'
+import type { AgentIO, AgentRunParams } from '../../../shared/agentRun.ts'
+import { runAgent } from '../../agent/engine/run/entry.ts'
+import { readTaskArgs, type TaskOptions, USAGE } from './args.ts'
+import { dim } from './colours.ts'
+import { figures, lineOf } from './print.ts'
+
+/** Has the agent work on a task and answers with the exit status. */
+export async function runTask(args: readonly string[]): Promise<number> {
+  const options = readTaskArgs(args)
+  if (!options.task) {
+    process.stderr.write(USAGE)
+    return 2
+  }
+  const startedAt = Date.now()
+  const { model, mode, workspace, maxPrint } = options
+  process.stderr.write(`${dim(`varova · ${model} · mode=${mode} · ${workspace}`)}\n`)
+
+  let failed = false
+  const io: AgentIO = {
+    send(event) {
+      if (event.type === 'error') failed = true
+      process.stdout.write(
+        event.type === 'message_end' ? figures(event, Date.now() - startedAt) : lineOf(event, maxPrint),
+      )
+    },
+    // Whoever starts the agent here has nobody to ask.
+    getDecision: async (requestId) => ({ requestId, action: 'allow' }),
+    isAborted: () => false,
+    onFetchSignal: () => {},
+  }
+  await runAgent(paramsOf(options), io)
+  return failed ? 1 : 0
+}
+
+function paramsOf(options: TaskOptions): AgentRunParams {
+  const { task, provider, model, mode, workspace, apiKey, baseUrl, images } = options
+  return {
+    task: 'chat',
+    sessionId: `cli-${randomUUID()}`,
+    messages: [
+      {
+        id: randomUUID(),
+        role: 'user',
+        content: task,
+        timestamp: Date.now(),
+        ...(images.length > 0 && { images }),
+      },
+    ],
+    model: { provider, model },
+    mode,
+    workspace,
+    apiKey,
+    baseUrl,
+  }
+}

@@ -1,0 +1,110 @@
+import type { Session } from './chromium/cdp.ts'
+import { toProgram } from './origin.ts'
+import bridgeScript from './page/bridge.js?raw'
+import type { RequestHandler, WindowOptions } from './types.ts'
+
+/** What the page's script reports besides requests. */
+export interface PageNotes {
+  menu(key: string): void
+  /** Something would have opened another window. */
+  open(url: string): void
+  resize(): void
+  focus(has: boolean): void
+  failed(error: string): void
+}
+
+export interface BridgeTransport {
+  push(channel: string, payload: unknown): void
+}
+
+/** A document of the window's top frame. It ends with the next one, and answers to it end there too. */
+interface Document {
+  context: number
+  /** The page's function that takes what is sent to it; null until it has been fetched. */
+  receiver: string | null
+  outbox: string[]
+}
+
+const BINDING = '__varova'
+
+/** Carries requests and pushes between the page and the handlers. */
+export function openBridge(
+  session: Session,
+  mainFrame: string,
+  { bridge, accelerators }: WindowOptions,
+  handlers: ReadonlyMap<string, RequestHandler>,
+  notes: PageNotes,
+): BridgeTransport {
+  let current: Document | null = null
+  let url = ''
+
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame) url = toProgram(frame.url)
+  })
+  session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
+    if (auxData.frameId === mainFrame && auxData.isDefault)
+      current = { context: id, receiver: null, outbox: [] }
+  })
+  session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+    if (executionContextId === current?.context) current = null
+  })
+  session.on('Inspector.targetCrashed', () => {
+    current = null
+  })
+  session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    // Frames of the same process get the binding too. Only the page itself is heard.
+    if (name !== BINDING || !current || executionContextId !== current.context) return
+    const [target, ...rest] = JSON.parse(payload) as [number | string, ...unknown[]]
+    if (typeof target === 'number') void answer(current, target, String(rest[0]), rest.slice(1))
+    else if (target === 'ready') void fetchReceiver(current)
+    else notes[target as keyof PageNotes]?.(rest[0] as never)
+  })
+
+  const options = { binding: BINDING, ...bridge, accelerators: Object.keys(accelerators) }
+  const source = `{${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})}`
+  session.tell('Runtime.addBinding', { name: BINDING })
+  session.tell('Page.addScriptToEvaluateOnNewDocument', { source })
+
+  async function answer(from: Document, id: number, channel: string, args: unknown[]): Promise<void> {
+    try {
+      const handler = handlers.get(channel)
+      if (!handler) throw new Error(`No handler is registered for '${channel}'`)
+      const value = await handler({ url, topFrame: true }, ...args)
+      post(from, JSON.stringify(value === undefined ? [id, true] : [id, true, value]))
+    } catch (error) {
+      post(from, JSON.stringify([id, false, error instanceof Error ? error.message : String(error)]))
+    }
+  }
+
+  async function fetchReceiver(page: Document): Promise<void> {
+    try {
+      const taken = await session.send('Runtime.evaluate', { expression: BINDING, contextId: page.context })
+      page.receiver = taken.result.objectId ?? null
+      flush(page)
+    } catch {
+      // The page has been left again.
+    }
+  }
+
+  /** What is sent within one turn of the event loop goes out together, in its order. */
+  function post(page: Document, text: string): void {
+    page.outbox.push(text)
+    if (page.outbox.length === 1) setImmediate(flush, page)
+  }
+
+  function flush(page: Document): void {
+    if (!page.receiver || page.outbox.length === 0) return
+    session.tell('Runtime.callFunctionOn', {
+      objectId: page.receiver,
+      functionDeclaration: 'function (text) { this(text) }',
+      arguments: [{ value: `[${page.outbox.join(',')}]` }],
+    })
+    page.outbox = []
+  }
+
+  return {
+    push(channel, payload) {
+      if (current) post(current, JSON.stringify([channel, payload]))
+    },
+  }
+}

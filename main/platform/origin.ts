@@ -1,0 +1,58 @@
+import type { Session } from './chromium/cdp.ts'
+import type { Log, PageAnswer, PageHandler } from './types.ts'
+
+/**
+ * Where the browser believes the page to be; it loads no scheme of our own. Nothing listens there: every request is
+ * caught on its way out. It has to be 127.0.0.1, or a local server in the live preview would lose its cookies. The
+ * port lies outside the range from which systems hand out free ones.
+ */
+export const PAGE_ORIGIN = 'http://127.0.0.1:21947'
+const BUNDLE = 'varova://bundle'
+
+/** The program's name for an address of the browser. */
+export function toProgram(url: string): string {
+  return url.startsWith(`${PAGE_ORIGIN}/`) ? BUNDLE + url.slice(PAGE_ORIGIN.length) : url
+}
+
+export function toBrowser(url: string): string {
+  return url.toLowerCase().startsWith(`${BUNDLE}/`) ? PAGE_ORIGIN + url.slice(BUNDLE.length) : url
+}
+
+/**
+ * Answers what is asked of the page's address. Caught at the browser, not at the page: a frame in a process of its own
+ * would otherwise reach whatever local program listens there, and get it into the page's origin.
+ */
+export function answerRequests(
+  browser: Session,
+  mainFrame: string,
+  handler: () => PageHandler | undefined,
+  log: Log,
+): void {
+  browser.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
+    if (resourceType === 'Document' && frameId !== mainFrame) {
+      log('warn', 'security', `blocked a frame of the page's own address: ${request.url.slice(0, 120)}`)
+      return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    }
+    const { status, headers, body } = await answer(handler(), toProgram(request.url))
+    browser.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      // Frames run in a process of their own then, out of reach of the bridge.
+      responseHeaders: Object.entries({ ...headers, 'origin-agent-cluster': '?1' }).map(([name, value]) => ({
+        name,
+        value,
+      })),
+      body: Buffer.from(body).toString('base64'),
+    })
+  })
+  browser.tell('Fetch.enable', { patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }] })
+}
+
+async function answer(handler: PageHandler | undefined, url: string): Promise<PageAnswer> {
+  try {
+    if (handler) return await handler(url)
+    return { status: 404, headers: {}, body: 'not found' }
+  } catch {
+    return { status: 500, headers: {}, body: 'internal error' }
+  }
+}

@@ -1,0 +1,261 @@
+import { type BridgeTransport, openBridge } from './bridge.ts'
+import type { Session } from './chromium/cdp.ts'
+import { type Browser, startBrowser } from './chromium/process.ts'
+import { answerRequests, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
+import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, WindowOptions } from './types.ts'
+import { reportPage } from './windowEvents.ts'
+import { readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
+
+/** What a window needs of the program around it. */
+export interface WindowHost {
+  log: Log
+  executable: string | null
+  /** The browser's own folder. One browser at a time can use it. */
+  profile: string
+  handlers: ReadonlyMap<string, RequestHandler>
+  pageHandler(): PageHandler | undefined
+  openExternal(url: string): void
+  /** There is no browser, or it ended before there was a window. */
+  startFailed(said: string): void
+}
+
+export interface BrowserWindow extends MainWindow {
+  send(channel: string, payload: unknown): void
+  /** The browser's process is gone, and its folder free. */
+  ended: Promise<void>
+  kill(): void
+}
+
+interface Page {
+  session: Session
+  bridge: BridgeTransport
+}
+
+/** Opens the window in a browser of its own, as soon as `free` says that its folder is. */
+export function openWindow(
+  options: WindowOptions,
+  given: WindowEvents,
+  host: WindowHost,
+  free: Promise<void>,
+): BrowserWindow {
+  let browser: Browser | undefined
+  let bridge: BridgeTransport | undefined
+  let address = ''
+  let destroyed = false
+  let hidden = false
+  let focused = false
+  let stopWatch = () => {}
+
+  const events: WindowEvents = {
+    ...given,
+    loaded(url) {
+      address = url
+      given.loaded(url)
+    },
+  }
+  const opening = free.then(open)
+  const ended = opening.then(
+    () => browser?.ended.then(() => {}),
+    () => {},
+  )
+
+  async function open(): Promise<Page> {
+    if (destroyed) throw new Error('WINDOW_GONE')
+    if (!host.executable) return fail('')
+    browser = startBrowser(host.executable, host.profile, windowArgs(options))
+    const root = browser.connection.browser
+    const first = new Promise<{ session: Session; id: string }>((resolve) => {
+      root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+        if (browser) resolve({ session: browser.connection.session(sessionId), id: targetInfo.targetId })
+      })
+    })
+    root.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+    const opened = await Promise.race([first, browser.ended])
+    if (typeof opened === 'string') return fail(opened)
+    void browser.ended.then(closed)
+    return furnish(root, opened.session, opened.id)
+  }
+
+  /** Not a word of `closed`: the program would end before the user has read why. */
+  function fail(said: string): never {
+    destroyed = true
+    host.startFailed(said)
+    throw new Error('BROWSER_GONE')
+  }
+
+  /** Everything here goes out in one go, ahead of the first page. */
+  function furnish(root: Session, session: Session, id: string): Page {
+    session.tell('Page.enable')
+    session.tell('Runtime.enable')
+    session.tell('Log.enable')
+    session.tell('Inspector.enable')
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
+    answerRequests(root, id, host.pageHandler, host.log)
+    keepOneWindow(root, id, openElsewhere)
+    root.on('Target.targetDestroyed', ({ targetId }) => {
+      if (targetId === id) closed()
+    })
+    root.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId === id) events.pageGone(status, errorCode)
+    })
+    reportPage(session, id, events)
+    const watch = watchWindow(session, options, events)
+    stopWatch = watch.stop
+    bridge = openBridge(session, id, options, host.handlers, {
+      menu: (key) => events.menu(options.accelerators[key] ?? ''),
+      open: openElsewhere,
+      resize: watch.resized,
+      focus(has) {
+        focused = has
+        watch.focused(has)
+      },
+      failed: (error) => events.bridgeFailed('page/bridge.js', error),
+    })
+    for (const name of GRANTED)
+      root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: PAGE_ORIGIN })
+    if (!options.position) void centre(session)
+    return { session, bridge }
+  }
+
+  function openElsewhere(url: string): void {
+    if (/^https?:/i.test(url) && !url.startsWith(PAGE_ORIGIN)) host.openExternal(url)
+    else host.log('warn', 'security', `blocked window.open to ${url.slice(0, 120)}`)
+  }
+
+  function closed(): void {
+    if (destroyed) return
+    destroyed = true
+    stopWatch()
+    void browser?.end()
+    given.closed()
+  }
+
+  const withPage = (work: (page: Page) => unknown): void => {
+    void opening.then((page) => (destroyed ? null : work(page))).catch(() => {})
+  }
+  const setState = (next: (now: WindowPlace['state']) => WindowPlace['state']) =>
+    withPage(async ({ session }) => {
+      const { id: windowId, state } = await readWindow(session)
+      const windowState = next(state)
+      if (windowState !== state)
+        await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+    })
+  const restore = () => {
+    hidden = false
+    setState(() => 'normal')
+  }
+
+  return {
+    load(url) {
+      address = url
+      withPage(async ({ session }) => {
+        const { errorText } = await session.send('Page.navigate', { url: toBrowser(url) })
+        // "Aborted" means that another page was asked for meanwhile.
+        if (!errorText || errorText === 'net::ERR_ABORTED') return session.tell('Page.resetNavigationHistory')
+        const description = errorText.replace('net::', '')
+        events.loadFailed({ code: NET_CODES[description] ?? -2, description, url })
+      })
+    },
+    reload: (ignoreCache) => withPage(({ session }) => session.tell('Page.reload', { ignoreCache })),
+    url: () => toProgram(address),
+    show() {
+      if (hidden) restore()
+      withPage(({ session }) => session.tell('Page.bringToFront'))
+    },
+    hide() {
+      hidden = true
+      setState(() => 'minimized')
+    },
+    focus: () => withPage(({ session }) => session.tell('Page.bringToFront')),
+    minimize: () => setState(() => 'minimized'),
+    maximize: () => setState(() => 'maximized'),
+    restore,
+    close() {
+      if (!destroyed && given.closeAsked()) closed()
+    },
+    destroy: closed,
+    isDestroyed: () => destroyed,
+    async status() {
+      const { session } = await opening
+      const { bounds, state } = await readWindow(session)
+      return {
+        bounds,
+        minimized: state === 'minimized',
+        maximized: state === 'maximized',
+        visible: !hidden,
+        focused,
+      }
+    },
+    async evaluate(expression, asGesture = false) {
+      const { session } = await opening
+      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+        expression,
+        userGesture: asGesture,
+        awaitPromise: true,
+        returnByValue: true,
+      })
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+      return result.value
+    },
+    async capturePng() {
+      const { session } = await opening
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png' })
+      return Buffer.from(data, 'base64')
+    },
+    send: (channel, payload) => bridge?.push(channel, payload),
+    ended,
+    kill: () => browser?.kill(),
+  }
+}
+
+/** An application window has no address bar as long as it was opened with an address; this one paints the background. */
+function windowArgs({ width, height, position, background }: WindowOptions): string[] {
+  const blank = `<title>VAVEDI</title><body style="background:${background}">`
+  return [
+    `--app=data:text/html,${encodeURIComponent(blank)}`,
+    '--class=VAVEDI',
+    `--window-size=${width},${height}`,
+    ...(position ? [`--window-position=${position.x},${position.y}`] : []),
+  ]
+}
+
+/** The live preview and the page's own connections go to local servers; voice input needs the microphone. */
+const GRANTED = ['local-network-access', 'loopback-network', 'local-network', 'microphone', 'camera']
+
+/** The codes that users find explained. */
+const NET_CODES: Record<string, number> = {
+  ERR_FILE_NOT_FOUND: -6,
+  ERR_TIMED_OUT: -7,
+  ERR_CONNECTION_RESET: -101,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_NAME_NOT_RESOLVED: -105,
+  ERR_INTERNET_DISCONNECTED: -106,
+  ERR_EMPTY_RESPONSE: -324,
+}
+
+/** Closes whatever else the browser opens, such as a link's "open in new tab", and hands on its address. */
+function keepOneWindow(root: Session, mainTarget: string, openElsewhere: (url: string) => void): void {
+  root.on('Target.targetInfoChanged', ({ targetInfo: { type, targetId, url } }) => {
+    if (type !== 'page' || targetId === mainTarget || !url || url.startsWith('devtools:')) return
+    root.tell('Target.closeTarget', { targetId })
+    openElsewhere(url)
+  })
+  root.tell('Target.setDiscoverTargets', { discover: true })
+}
+
+async function centre(session: Session): Promise<void> {
+  const { id: windowId, bounds } = await readWindow(session)
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+    returnByValue: true,
+  })
+  const [x, y, width, height] = result.value as [number, number, number, number]
+  const left = Math.round(x + Math.max(0, width - bounds.width) / 2)
+  const top = Math.round(y + Math.max(0, height - bounds.height) / 2)
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } })
+}

@@ -1,0 +1,73 @@
+import { format } from 'node:util'
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts'
+import type { Session } from './chromium/cdp.ts'
+import { toProgram } from './origin.ts'
+import type { ConsoleMessage, WindowEvents } from './types.ts'
+
+/** Turns what the browser reports of the page into the window's events. */
+export function reportPage(session: Session, mainFrame: string, events: WindowEvents): void {
+  // The document that counts: neither the first, empty one nor the browser's own error page.
+  let document: Protocol.Page.Frame | null = null
+  let leaving = false
+
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== mainFrame) return
+    document = frame.unreachableUrl || frame.url.startsWith('data:') ? null : frame
+    leaving = false
+  })
+  session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+    if (name === 'firstPaint' && loaderId === document?.loaderId) events.firstPaint()
+  })
+  session.on('Page.loadEventFired', () => {
+    if (!document) return
+    // Without a gesture in the page the browser would close the window unasked.
+    session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
+    events.loaded(toProgram(document.url))
+  })
+
+  session.on('Page.frameStartedNavigating', ({ frameId }) => {
+    if (frameId === mainFrame) leaving = true
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === mainFrame) leaving = false
+  })
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    // The page's own questions are the user's to answer. This one comes when it is left for another, or closed.
+    if (type === 'beforeunload')
+      session.tell('Page.handleJavaScriptDialog', { accept: leaving || events.closeAsked() })
+  })
+
+  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+    const frame = stackTrace?.callFrames[0]
+    events.console({
+      level: type === 'error' || type === 'assert' ? 'error' : type === 'warning' ? 'warn' : 'info',
+      text: format(...args.map((arg) => arg.value ?? arg.description ?? arg.unserializableValue ?? arg.type)),
+      source: toProgram(frame?.url ?? ''),
+      line: (frame?.lineNumber ?? -1) + 1,
+    })
+  })
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
+    const what = exception?.description ?? exception?.value ?? ''
+    events.console({
+      level: 'error',
+      text: `${text} ${what}`,
+      source: toProgram(url ?? ''),
+      line: lineNumber + 1,
+    })
+  })
+  session.on('Log.entryAdded', ({ entry: { level, text, url, lineNumber } }) => {
+    events.console({
+      level: LEVELS[level],
+      text,
+      source: toProgram(url ?? ''),
+      line: (lineNumber ?? -1) + 1,
+    })
+  })
+}
+
+const LEVELS: Record<Protocol.Log.LogEntry['level'], ConsoleMessage['level']> = {
+  error: 'error',
+  warning: 'warn',
+  info: 'info',
+  verbose: 'info',
+}

@@ -1,0 +1,88 @@
+import type { Session } from './chromium/cdp.ts'
+import type { Bounds, WindowEvents, WindowOptions } from './types.ts'
+
+const SETTLED_MS = 300
+const PULSE_MS = 1000
+const HUNG_MS = 5000
+
+export interface WindowWatch {
+  resized(): void
+  focused(has: boolean): void
+  stop(): void
+}
+
+/** What the browser tells nobody: where the window stands, and whether its page still answers. */
+export function watchWindow(session: Session, options: WindowOptions, events: WindowEvents): WindowWatch {
+  let known = ''
+  let settling: NodeJS.Timeout | undefined
+  let pulse: NodeJS.Timeout | undefined
+  let askedAt: number | null = null
+  let hung = false
+  // A question of the page, such as `confirm`, holds its scripts until the user has answered.
+  let questions = 0
+  session.on('Page.javascriptDialogOpening', () => void questions++)
+  session.on('Page.javascriptDialogClosed', () => void questions--)
+
+  async function readBounds(): Promise<void> {
+    const window = await readWindow(session).catch(() => null)
+    if (window?.state !== 'normal') return
+    const now = JSON.stringify(window.bounds)
+    if (known && now !== known) events.boundsChanged(window.bounds)
+    known = now
+  }
+
+  /** The browser knows no smallest size, so a window that was made too small grows back. */
+  async function keepSize(): Promise<void> {
+    const window = await readWindow(session).catch(() => null)
+    if (window?.state !== 'normal') return
+    const width = Math.max(window.bounds.width, options.minWidth)
+    const height = Math.max(window.bounds.height, options.minHeight)
+    if (width === window.bounds.width && height === window.bounds.height) return
+    session.tell('Browser.setWindowBounds', { windowId: window.id, bounds: { width, height } })
+  }
+
+  async function askPage(): Promise<void> {
+    if (askedAt !== null || questions > 0) return
+    askedAt = Date.now()
+    await session.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+    askedAt = null
+    if (hung) events.answers(true)
+    hung = false
+  }
+
+  function beat(): void {
+    void readBounds()
+    void askPage()
+    if (hung || questions > 0 || askedAt === null || Date.now() - askedAt < HUNG_MS) return
+    hung = true
+    events.answers(false)
+  }
+
+  return {
+    resized() {
+      void readBounds()
+      clearTimeout(settling)
+      settling = setTimeout(keepSize, SETTLED_MS)
+    },
+    focused(has) {
+      clearInterval(pulse)
+      if (has) pulse = setInterval(beat, PULSE_MS)
+    },
+    stop() {
+      clearTimeout(settling)
+      clearInterval(pulse)
+    },
+  }
+}
+
+export interface WindowPlace {
+  id: number
+  bounds: Bounds
+  state: 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+}
+
+export async function readWindow(session: Session): Promise<WindowPlace> {
+  const { windowId, bounds } = await session.send('Browser.getWindowForTarget', {})
+  const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
+  return { id: windowId, bounds: { x: left, y: top, width, height }, state: windowState }
+}

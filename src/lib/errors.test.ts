@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { classifyNoticeTone, errorKeyFor, extractErrorCode, formatRunError, hasLatinRun } from './errors.ts'
+
+test.each([
+  ['connect ECONNREFUSED 127.0.0.1:11434', undefined, 'err.run.providerUnavailable'],
+  ['connect ECONNREFUSED', 'err.setup.noModel', 'err.setup.noModel'],
+  ['anything', 'BAD_SHAPE', 'err.run.badParams'],
+  ['HTTP 429', undefined, 'err.run.rateLimited'],
+  ['status 503', undefined, 'err.run.providerUnavailable'],
+  ['401 service unavailable', undefined, 'err.setup.noApiKey'],
+  ['Insufficient credits', undefined, 'err.setup.noCredits'],
+  ['The model is not selected', undefined, 'err.setup.noModel'],
+  ['took 14290 steps', undefined, undefined],
+])('%s (code %s) has the text %s', (text, code, key) => {
+  expect(errorKeyFor(text, code)).toBe(key)
+})
+
+test.each([
+  ['ENOENT after status 503', '503'],
+  ['spawn ENOENT', 'ENOENT'],
+  ['bad JSON, then XYZ', ''],
+  ['bad JSON in "models.list"', 'models.list'],
+  ['it failed: quota-exceeded', 'quota-exceeded'],
+  [{ status: 500 }, ''],
+])('the code in %j is "%s"', (text, code) => {
+  expect(extractErrorCode(text)).toBe(code)
+})
+
+test.each([
+  ['the server went away', true],
+  ['API key of the model', false],
+  ['تعذر الاتصال مع OpenAI provider run', false],
+  ['see https://example.com/one/two/three now', false],
+])('%s: three ordinary words in a row: %s', (text, found) => {
+  expect(hasLatinRun(text)).toBe(found)
+})
+
+test('an error in the other script gives way to a text in the right one', () => {
+  expect(formatRunError(new Error('the stream broke off early, code "stream.cut"'), true)).toMatch(
+    /^المزوّد غير متاح حالياً.*\(stream\.cut\)$/,
+  )
+  expect(formatRunError('انقطع البث', false)).toMatch(/^The provider is unavailable/)
+  expect(formatRunError('the stream broke off early', false)).toBe('the stream broke off early')
+  expect(formatRunError('Stopped', true)).toBe('Stopped')
+  expect(formatRunError(undefined, false)).toBe('')
+})
+
+test.each([
+  ['Could not load checkpoints', 'info'],
+  ["Couldn't save", 'error'],
+  ['Open failed', 'error'],
+  ['اختر نموذج', 'error'],
+])('the tone of "%s" is %s', (text, tone) => {
+  expect(classifyNoticeTone(text)).toBe(tone)
+})

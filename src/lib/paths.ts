@@ -1,0 +1,19 @@
+// Paths arrive as the operating system writes them, so both separators count unless a name says otherwise.
+
+/** The last segment that is not empty; the path itself when there is none. */
+export const leafName = (path: string): string => path.split(/[/\\]/).filter(Boolean).at(-1) ?? path
+
+/** The folder, written with "/"; empty for a bare name. */
+export const parentPath = (path: string): string => path.split(/[/\\]/).slice(0, -1).join('/')
+
+/** The text after the last "/"; the path itself when it ends in one. */
+export const baseName = (path: string): string => path.slice(path.lastIndexOf('/') + 1) || path
+
+export const joinWorkspacePath = (folder: string, ...parts: string[]): string =>
+  [folder.replace(/[/\\]+$/, ''), ...parts].join('/')
+
+/** The path after a folder or file was renamed; nothing when it lies elsewhere. */
+export function moved(path: string, from: string, to: string): string | undefined {
+  const rest = path.slice(from.length)
+  return path.startsWith(from) && /^([/\\]|$)/.test(rest) ? to + rest : undefined
+}

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useAppStore } from './appStore.ts'
+
+const store = useAppStore.getState
+const rows = () => store().session?.messages.map(({ content, model }) => [content, model])
+const checkpoint = { id: 'c2', label: 'before edit', at: 2, fileCount: 3 }
+
+beforeEach(async () => {
+  await store().newSession()
+  useAppStore.setState({ wsPath: '/w' })
+  fakeBridge.answer({ cpList: () => [checkpoint, { ...checkpoint, id: 'c1' }], cpRestore: () => ({}) })
+})
+
+test('undo puts the newest checkpoint back, after a question', async () => {
+  const ask = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await store().undoLastCheckpoint()
+  expect(fakeBridge.calls('cpRestore')).toEqual([])
+  ask.mockReturnValue(true)
+  await store().undoLastCheckpoint()
+  expect(fakeBridge.calls('cpRestore')).toEqual([['/w', 'c2']])
+  expect(rows()).toEqual([
+    ['Undo — restoring "before edit" (3 files)…', 'system-status'],
+    ['⏪ Undo complete — restored "before edit". The conversation is unchanged.', 'system-status'],
+  ])
+})
+
+test('without checkpoints, undo answers in the conversation alone', async () => {
+  fakeBridge.answer({ cpList: () => [] })
+  await store().undoLastCheckpoint()
+  expect(rows()).toEqual([['No checkpoints to undo — they are created before edits.', 'system-status']])
+  expect(store().notice).toBe(null)
+})
+
+test('a restore that fails is not reported as done', async () => {
+  fakeBridge.answer({ cpRestore: () => Promise.reject(new Error('gone')) })
+  await store().openRewindPicker()
+  await store().restoreCheckpoint('c1')
+  expect(store()).toMatchObject({ rewindPicker: null, notice: 'Restore failed' })
+  expect(rows()).toEqual([])
+})

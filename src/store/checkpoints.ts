@@ -1,0 +1,85 @@
+import type { CheckpointEntry } from '../../shared/git.ts'
+import { translatorFor } from '../i18n/translator.ts'
+import { confirmed } from '../lib/confirm.ts'
+import type { Slice } from './appStore.ts'
+import { ask, bridge } from './bridge.ts'
+import { tell } from './tell.ts'
+
+export interface CheckpointActions {
+  /** Offers the checkpoints for choice. */
+  openRewindPicker(): Promise<void>
+  setRewindPicker(checkpoints: CheckpointEntry[] | null): void
+  /** Puts the files of an offered checkpoint back. The conversation stays. */
+  restoreCheckpoint(id: string): Promise<void>
+  undoLastCheckpoint(): Promise<void>
+}
+
+export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
+  const words = () => translatorFor(get().settings.language === 'ar')
+  async function restore(id: string): Promise<void> {
+    await ask('cpRestore', get().wsPath, id)
+    void get().refreshTree()
+    void get().loadGit()
+  }
+
+  return {
+    async openRewindPicker() {
+      const { wsPath } = get()
+      if (!wsPath) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      try {
+        const checkpoints = await ask('cpList', wsPath)
+        if (checkpoints.length > 0) return set({ rewindPicker: checkpoints })
+        tell(
+          get,
+          'No checkpoints yet — they are created before edits',
+          'لا توجد نقاط تحقق بعد — تُنشأ قبل التعديلات',
+        )
+      } catch {
+        tell(get, 'Could not load checkpoints', 'تعذّر تحميل نقاط التحقق')
+      }
+    },
+
+    setRewindPicker: (rewindPicker) => set({ rewindPicker }),
+
+    async restoreCheckpoint(id) {
+      const { wsPath, rewindPicker, notify, appendReplyRow } = get()
+      const checkpoint = rewindPicker?.find((entry) => entry.id === id)
+      set({ rewindPicker: null })
+      if (!wsPath || !checkpoint) return
+      const t = words()
+      try {
+        await restore(id)
+      } catch {
+        return notify(t('slash.rewind.failed'))
+      }
+      const text = `⏪ ${t('slash.rewind.restored', null, { label: checkpoint.label })}`
+      notify(text)
+      appendReplyRow(text)
+    },
+
+    async undoLastCheckpoint() {
+      const { wsPath, notify, appendReplyRow } = get()
+      const t = words()
+      if (!wsPath) return notify(t('slash.undo.noWorkspace'))
+      if (!bridge.cpList || !bridge.cpRestore) return notify(t('slash.undo.bridge'))
+      let newest: CheckpointEntry | undefined
+      try {
+        newest = (await bridge.cpList(wsPath))[0]
+      } catch {
+        return notify(t('slash.undo.failedList'))
+      }
+      if (!newest) return appendReplyRow(t('slash.undo.empty'), 'system-status')
+      const { id, label, fileCount } = newest
+      if (!confirmed(t('slash.undo.confirm', null, { label }))) return
+      appendReplyRow(t('slash.undo.restoring', null, { label, n: fileCount }), 'system-status')
+      try {
+        await restore(id)
+      } catch {
+        return notify(t('slash.undo.restoreFailed'))
+      }
+      const text = `⏪ ${t('slash.undo.done', null, { label })}`
+      appendReplyRow(text, 'system-status')
+      notify(text)
+    },
+  }
+}

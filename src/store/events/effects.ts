@@ -1,0 +1,148 @@
+import type { AgentEvent, AgentEventType } from '../../../shared/agentEvents.ts'
+import { showToast } from '../../lib/toasts.ts'
+import { approvalRequested } from '../approvals.ts'
+import { lastUserTask } from '../run/report.ts'
+import { type CardEvent, cardOf } from './cards.ts'
+import type { Effect, Outcome, Scene } from './effect.ts'
+import { onAborted, onError, onTaskReport, onTurnEnd } from './endings.ts'
+import { messageEnd } from './messageEnd.ts'
+import { sysNotice } from './notices.ts'
+import { planReady } from './plan.ts'
+import { previewOpen } from './previewOpen.ts'
+import { appendReply, appendUserRow, closeTrailingStream, endLastRow, endStreaming, toolRow } from './rows.ts'
+import { subagentProgress } from './subagent.ts'
+
+const showCard = ({ rows }: Scene, event: CardEvent): Outcome => ({ rows: appendReply(rows, cardOf(event)) })
+
+/** What each event does to the conversation. One that is not here leaves it as it is. */
+const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
+  sys_notice: sysNotice,
+  message_end: messageEnd,
+
+  tool_start: ({ rows }, { toolCallId, name, args }) => ({
+    rows: [
+      ...endLastRow(rows),
+      toolRow({
+        kind: 'tool_call',
+        toolCallId,
+        toolName: name,
+        content: typeof args === 'string' ? args : JSON.stringify(args ?? {}),
+      }),
+    ],
+  }),
+  tool_result: ({ rows }, { toolCallId, ok, output }) => {
+    const call = rows.findLast((row) => row.kind === 'tool_call' && row.toolCallId === toolCallId)
+    return {
+      rows: [
+        ...rows,
+        toolRow({
+          kind: 'tool_result',
+          toolCallId,
+          ...(call?.toolName && { toolName: call.toolName }),
+          content: output,
+          resultOk: ok,
+        }),
+      ],
+    }
+  },
+  todo: (_, { todos }) => ({ state: { todos } }),
+  doom_loop: (_, { tool, count }) => ({
+    notice: {
+      en: `Repeating tool call: ${tool} ×${count} — awaiting your decision`,
+      ar: `تكرار أداة: ${tool} ×${count} — بانتظار قرارك`,
+    },
+  }),
+  approval_request: approvalRequested,
+  preview_open: previewOpen,
+
+  goal_progress: (_, { goal, pct }) => ({ state: { activeGoal: { goal, pct } } }),
+  goal_done: (_, { goal }) => ({
+    state: { activeGoal: null },
+    notice: { en: `Goal achieved: ${goal}`, ar: `تحقّق الهدف: ${goal}` },
+  }),
+  plan_ready: planReady,
+  task_mode: (_, { taskMode }) => ({ state: { taskMode } }),
+  steer_injected: ({ rows }, { text }) => ({
+    rows: appendUserRow(closeTrailingStream(rows), { content: text, model: 'steer' }),
+    state: { steerPending: false },
+  }),
+  queued_count: ({ store }, { n }) => {
+    if (!(Number.isFinite(n) && n >= 0)) return {}
+    const queuedCount = Math.floor(n)
+    // The engine takes the oldest first.
+    const taken = Math.max(0, store.queuedItems.length - queuedCount)
+    return { state: { queuedCount, queuedItems: store.queuedItems.slice(taken) } }
+  },
+  compaction_done: ({ rows }, { summary }) => {
+    const task = lastUserTask(rows)
+    const head = appendUserRow([], { content: `[Compacted context]\n${summary}`, covers: rows.at(-1)?.id })
+    return {
+      rows: [...head, ...endStreaming(rows)],
+      ...(task && { state: { continueHint: { task, reason: 'compacted' } } }),
+      notice: { en: 'Context compacted (full history kept)', ar: 'تم ضغط السياق (محفوظ بالكامل)' },
+      after: ({ persistSession }) => persistSession(),
+    }
+  },
+  subagent_progress: subagentProgress,
+
+  verify_run: showCard,
+  goal_verified: showCard,
+  critic_verdict: showCard,
+  run_receipt: showCard,
+  claim_audit: showCard,
+  mutation_check: showCard,
+  proof_package: showCard,
+  mutation_gate: showCard,
+  red_green: showCard,
+  fake_tests: showCard,
+  compaction: showCard,
+  review_findings: (scene, event) => {
+    const { findings = [], summary } = event
+    return {
+      ...showCard(scene, { ...event, findings }),
+      state: { lastReview: { findings, summary } },
+      notice: {
+        en: `Review complete: ${findings.length} findings`,
+        ar: `اكتملت المراجعة: ${findings.length} ملاحظة`,
+      },
+    }
+  },
+  false_done: (_, { claimed, falseDone, rate }) => ({
+    state: { falseDoneStats: { claimed, falseDone, rate } },
+  }),
+  budget_state: (_, { label }) => ({ state: { verificationBudgetLabel: label } }),
+
+  dna_updated: () => ({ after: ({ loadDna }) => void loadDna() }),
+  skill_created: (_, { name }) => ({
+    notice: { en: `Skill saved: ${name}`, ar: `حُفظت مهارة جديدة: ${name}` },
+    after: ({ loadSkills }) => void loadSkills(),
+  }),
+  playbook_learned: ({ isArabic }, event) => {
+    const summary = String(event.summary ?? '').slice(0, 240)
+    const version = Math.max(0, Math.floor(Number(event.version) || 0))
+    return {
+      state: { lastPlaybookLearning: { summary, version, ts: Date.now() } },
+      after({ loadPlaybook }) {
+        void loadPlaybook()
+        const learned = summary || 'new lessons saved to the playbook'
+        showToast({
+          title: (isArabic ? 'تعلّم zurar: ' : 'VAVEDI learned: ') + learned,
+          severity: 'success',
+          duration: 5600,
+        })
+      },
+    }
+  },
+  wiki_stage: (_, { stage, detail }) => {
+    const text = detail ? `${stage} · ${detail}` : stage
+    return { notice: { en: `Wiki: ${text}`, ar: `الويكي: ${text}` } }
+  },
+
+  error: onError,
+  aborted: onAborted,
+  task_report: onTaskReport,
+  turn_end: onTurnEnd,
+}
+
+export const effectOf = (event: AgentEvent) =>
+  EFFECTS[event.type] as ((scene: Scene, event: AgentEvent) => Outcome) | undefined

@@ -1,0 +1,63 @@
+import { autoOpenPreview } from '../run/preview.ts'
+import { buildTaskReport, errorReport, fallbackTaskReport, settleTaskReport } from '../run/report.ts'
+import { showRunReportToast } from '../run/reportToast.ts'
+import type { AppState } from '../state.ts'
+import type { Effect } from './effect.ts'
+
+/** The page without a run. */
+export const IDLE = { running: false, runStartedAt: null, steerPending: false } satisfies Partial<AppState>
+
+/** The engine's own report follows. This one stands for the case that it doesn't. */
+export const onError: Effect<'error'> = ({ rows, run, isArabic }, event) => ({
+  state: {
+    ...IDLE,
+    liveStreamChars: 0,
+    ...settleTaskReport(run, rows, errorReport(event, isArabic), {
+      final: false,
+      continueReason: 'error',
+      isArabic,
+    }),
+  },
+})
+
+export const onAborted: Effect<'aborted'> = ({ rows, run, isArabic }) => ({
+  state: {
+    ...IDLE,
+    liveStreamChars: 0,
+    ...settleTaskReport(run, rows, fallbackTaskReport(run, 'aborted', isArabic), {
+      final: true,
+      continueReason: 'error',
+      isArabic,
+    }),
+  },
+  after: autoOpenPreview,
+})
+
+export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic }, event) => {
+  const report = buildTaskReport(event, isArabic, run.errorKey)
+  const stoppedEarly = report.partial || (report.stopReason ?? 'completed') !== 'completed'
+  const continueReason = report.outcome !== 'completed' ? 'error' : stoppedEarly ? 'truncated' : undefined
+  return {
+    state: { ...IDLE, ...settleTaskReport(run, rows, report, { final: true, continueReason, isArabic }) },
+    after: autoOpenPreview,
+  }
+}
+
+export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) => {
+  const state: Partial<AppState> = { ...IDLE }
+  if (!run.final && run.reported && store.lastTaskReport) {
+    run.final = true
+    showRunReportToast(run, store.lastTaskReport, isArabic)
+  } else if (!run.final) {
+    const report = fallbackTaskReport(run, run.outcome, isArabic)
+    const continueReason = run.outcome === 'completed' ? undefined : 'error'
+    Object.assign(state, settleTaskReport(run, rows, report, { final: true, continueReason, isArabic }))
+  }
+  return {
+    state,
+    after(now) {
+      autoOpenPreview(now)
+      void now.loadGit()
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import type { EventOf } from '../../../shared/agentEvents.ts'
+import type { PlanProposal } from '../state.ts'
+import type { Effect } from './effect.ts'
+import { appendReply, closeTrailingStream } from './rows.ts'
+
+export const planReady: Effect<'plan_ready'> = ({ rows }, event) => {
+  const planProposal = proposalOf(event)
+  const note = planProposal.raw.trim() || planProposal.steps.join('\n')
+  return {
+    state: { planProposal },
+    ...(note && { rows: appendReply(closeTrailingStream(rows), { content: note, model: 'plan-note' }) }),
+  }
+}
+
+/** The plan as a card shows it. The model may have sent its parts, or nothing but a text. */
+function proposalOf(event: EventOf<'plan_ready'>): PlanProposal {
+  const raw = typeof event.plan === 'string' ? event.plan : ''
+  const lines = raw
+    .split('\n')
+    .map((line) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s*/, '').trim())
+    .filter(Boolean)
+  const steps = textsOf(event.steps) ?? (event.title ? lines : lines.slice(1))
+  const whole = raw.trim()
+  return {
+    title: event.title || lines[0] || 'Implementation plan',
+    steps: steps.length > 0 ? steps : whole ? [whole] : [],
+    risks: Array.isArray(event.risks) ? (textsOf(event.risks) ?? []) : [],
+    raw,
+  }
+}
+
+function textsOf(value: unknown): string[] | undefined {
+  if (typeof value === 'string') return [value]
+  return Array.isArray(value) ? value.filter((one) => typeof one === 'string') : undefined
+}

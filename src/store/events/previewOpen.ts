@@ -1,0 +1,45 @@
+import type { EventOf, PreviewHint } from '../../../shared/agentEvents.ts'
+import type { AppState, PreviewAutoTarget } from '../state.ts'
+import type { Effect } from './effect.ts'
+
+/** The agent shows its work. A preview that the user has closed in this run opens only for an address. */
+export const previewOpen: Effect<'preview_open'> = ({ store, run }, event) => ({
+  state: !event.ws || event.ws === store.wsPath ? opened(store, event, run.userClosedPreview) : {},
+  after: ({ refreshPreviewStatus }) => void refreshPreviewStatus(),
+})
+
+function opened(
+  store: AppState,
+  { ws, url = '', previewHint: hint }: EventOf<'preview_open'>,
+  userClosed: boolean,
+): Partial<AppState> {
+  if (userClosed && !/^https?:\/\//i.test(url)) return {}
+  const previewWs = ws || store.wsPath
+  const isShown = store.previewOpen && hint !== undefined && isSameTarget(store.previewAuto, hint)
+  return {
+    previewOpen: true,
+    previewWs,
+    ...(url && { previewUrl: url }),
+    ...(hint && !isShown && { previewAuto: targetOf(hint, previewWs, store.previewAuto) }),
+  }
+}
+
+const targetOf = (
+  { kind, dir, runtime, label }: PreviewHint,
+  ws: string,
+  previous: PreviewAutoTarget | null,
+): PreviewAutoTarget => ({
+  seq: (previous?.seq ?? 0) + 1,
+  kind,
+  ...(dir && { dir }),
+  ...(runtime && { runtime }),
+  ...(label && { label }),
+  ws,
+})
+
+const isSameTarget = (target: PreviewAutoTarget | null, hint: PreviewHint): boolean =>
+  target?.kind === hint.kind &&
+  plainDir(target.dir) === plainDir(hint.dir) &&
+  (target.runtime ?? '') === (hint.runtime ?? '')
+
+const plainDir = (dir = ''): string => dir.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase()

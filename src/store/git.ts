@@ -1,0 +1,29 @@
+import type { Slice } from './appStore.ts'
+import { ask, bridgeCall } from './bridge.ts'
+
+export interface GitActions {
+  loadGit(): Promise<void>
+  gitStage(paths: string[]): Promise<void>
+  /** Gives back what the commit has answered. */
+  gitCommit(message: string): Promise<string>
+}
+
+export const gitSlice: Slice<GitActions> = (set, get) => ({
+  async loadGit() {
+    const { wsPath } = get()
+    const git = wsPath ? await bridgeCall('gitStatus', wsPath) : null
+    if (get().wsPath === wsPath) set({ git })
+  },
+
+  async gitStage(paths) {
+    if (paths.length === 0) return
+    await ask('gitStage', get().wsPath, paths)
+    await get().loadGit()
+  },
+
+  async gitCommit(message) {
+    const answer = await ask('gitCommit', get().wsPath, message)
+    await get().loadGit()
+    return answer
+  },
+})

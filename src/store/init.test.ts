@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { PUSHES } from '../../shared/bridge/index.ts'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useToasts } from '../lib/toasts.ts'
+import { useAppStore } from './appStore.ts'
+
+const store = useAppStore.getState
+const stored = { theme: 'soft', recentPaths: ['/w'], onboardingDone: true }
+const interrupted = (age: number) =>
+  localStorage.setItem(
+    'vavedi.active-run-v12',
+    JSON.stringify({ task: 'Add tests', sessionId: 's', workspace: '/w', at: Date.now() - age }),
+  )
+
+beforeEach(() => {
+  fakeBridge.answer({
+    getSettings: () => stored,
+    saveSettings: () => null,
+    listSessions: () => [{ id: 's' }],
+    workspaceSet: () => ({ ok: true }),
+    readDir: () => ({ name: 'w' }),
+  })
+})
+
+test('the page comes back as it was left', async () => {
+  interrupted(9000)
+  const order: string[] = []
+  const stop = useAppStore.subscribe((now, before) => {
+    if (now.booted !== before.booted) order.push('booted')
+    if (now.fileTree !== before.fileTree) order.push('tree')
+  })
+  await store().init()
+  stop()
+  expect(store()).toMatchObject({
+    settings: { ...stored, theme: 'follow' },
+    wsPath: '/w',
+    sessions: [{ id: 's' }],
+    resumableRun: { task: 'Add tests' },
+    onboardingOpen: false,
+    booted: true,
+  })
+  expect(order.at(-1)).toBe('booted')
+  const heard = Object.keys(PUSHES).filter(
+    (member) => fakeBridge.listeners(member as keyof typeof PUSHES) === 1,
+  )
+  expect(heard).toEqual([
+    'onAgentEvent',
+    'onMenu',
+    'onPreviewEvent',
+    'onTermBlocked',
+    'onTermWarn',
+    'onFsBlock',
+    'onDnaEvent',
+    'onPlaybookEvent',
+    'onSubagentsEvent',
+  ])
+})
+
+test('a run that has only just begun is not offered again', async () => {
+  interrupted(3000)
+  await store().init()
+  expect(store().resumableRun).toBe(null)
+})
+
+test('settings that cannot be read are not overwritten, and the sessions still show', async () => {
+  fakeBridge.answer({ getSettings: () => Promise.reject(new Error('EIO')) })
+  await store().init()
+  await store().openWorkspace('/new')
+  expect(store()).toMatchObject({ sessions: [{ id: 's' }], onboardingOpen: true, booted: true })
+  expect(fakeBridge.calls('saveSettings')).toEqual([])
+})
+
+test('a bridge that tells of no events leaves the page waiting', async () => {
+  fakeBridge.answer({ onMenu: undefined })
+  await expect(store().init()).rejects.toThrow()
+  expect(store().booted).toBe(false)
+})
+
+test('what the main half tells arrives where it belongs', async () => {
+  await store().init()
+  fakeBridge.answer({ termAllowOnce: () => ({ ok: true, armed: true }) })
+  fakeBridge.push('onTermBlocked', { cmd: 'rm -rf /', reasons: [] })
+  const toast = useToasts.getState()[0]
+  expect(toast).toMatchObject({ title: 'Blocked command: rm -rf /', duration: 8000, severity: 'error' })
+  toast?.onAction?.()
+  expect(fakeBridge.calls('termAllowOnce')).toEqual([['rm -rf /']])
+
+  fakeBridge.push('onDnaEvent', { type: 'suggestion', payload: { patternId: 7, text: 'npm test' } })
+  fakeBridge.push('onDnaEvent', { type: 'suggestion', payload: {} })
+  expect(store().dnaSuggestion).toEqual({ text: 'npm test' })
+
+  fakeBridge.push('onMenu', 'settings')
+  expect(store().settingsOpen).toBe(true)
+
+  fakeBridge.push('onPreviewEvent', {
+    kind: 'dev',
+    state: 'error',
+    lines: ['a', 'b', 'port "3000/tcp" taken'],
+  })
+  expect(store()).toMatchObject({ previewOpen: true, previewError: { reason: 'startFailed' } })
+})
+
+test('a server that prints much is asked for its state once more, not for every line', async () => {
+  await store().init()
+  const status = vi.fn(() => Promise.resolve(null))
+  fakeBridge.answer({ previewStatus: status })
+  for (const text of 'abcdefgh') fakeBridge.push('onPreviewEvent', { kind: 'log', level: 'info', text })
+  await vi.waitFor(() => expect(status).toHaveBeenCalledTimes(2))
+})
+
+test('the dashboard follows the ledger of subagents', async () => {
+  await store().init()
+  const record = { id: 'a', startedAt: 1, total: 4, done: 0 }
+  const push = (event: object) => fakeBridge.push('onSubagentsEvent', event as never)
+  const call = { name: 'grep', at: 1, status: 'done' }
+  push({ type: 'started', record })
+  push({ type: 'started', record: { ...record, id: 'b', startedAt: 2 } })
+  push({ type: 'toolcall', id: 'a', call })
+  push({ type: 'notice' })
+  expect(store().subagents.map(({ id }) => id)).toEqual(['b', 'a'])
+  expect(store().subagentToolCalls).toEqual({ a: [call] })
+  push({ type: 'retried', record: { ...record, startedAt: 3 } })
+  expect(store()).toMatchObject({
+    subagentToolCalls: { a: [] },
+    subagentSteps: { a: [{ at: 3, done: 0, total: 4 }] },
+  })
+  push({ type: 'cleared' })
+  expect(store()).toMatchObject({ subagents: [], subagentToolCalls: {} })
+})

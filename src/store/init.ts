@@ -1,0 +1,114 @@
+import { isRecord } from '../../shared/isRecord.ts'
+import type { PreviewEvent } from '../../shared/preview.ts'
+import { coalesced } from '../lib/coalesced.ts'
+import { showToast } from '../lib/toasts.ts'
+import type { AppStore, Slice } from './appStore.ts'
+import { bridge, bridgeCall, bridgeSubscribe } from './bridge.ts'
+import { previewErrorText } from './preview.ts'
+import { readActiveRun } from './run/activeRun.ts'
+import { foldSubagentEvent } from './subagents.ts'
+import { inLanguage, tell } from './tell.ts'
+
+export interface InitActions {
+  /** Brings a fresh page to work. To be called once: what it listens to stays subscribed. */
+  init(): Promise<void>
+}
+
+export const initSlice: Slice<InitActions> = (set, get) => ({
+  async init() {
+    await Promise.all([
+      // Without them the page starts with the defaults, and saves nothing over the stored ones.
+      get()
+        .reloadSettings()
+        .catch(() => get().applyDoc()),
+      bridgeCall('listSessions').then((sessions) => set({ sessions: sessions ?? [] })),
+    ])
+    set({ resumableRun: readActiveRun() })
+
+    listen(set, get)
+    void get().loadJobs()
+    const [latest] = get().settings.recentPaths
+    if (latest) await get().openWorkspace(latest)
+
+    if (get().settings.onboardingDone !== true) set({ onboardingOpen: true })
+    else if (!get().wsPath) set({ onboardingOpen: false })
+    set({ booted: true })
+  },
+})
+
+function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void {
+  const { onAgentEvent, onPreviewEvent, onMenu } = bridge
+  if (!onAgentEvent || !onPreviewEvent || !onMenu) throw new Error('The bridge tells of no events.')
+  const refreshPreview = coalesced(() => get().refreshPreviewStatus())
+
+  onAgentEvent((event) => get().ingestAgentEvent(event))
+  onPreviewEvent((event) => {
+    const detail = previewFailure(event)
+    if (detail !== undefined) {
+      const text = previewErrorText(detail, get().settings.language === 'ar')
+      set({ previewOpen: true, previewError: { reason: 'startFailed', detail: text } })
+    }
+    // A server that prints a hundred lines must not be asked a hundred times.
+    void refreshPreview()
+  })
+  onMenu((command) => {
+    const run = MENU[command]
+    if (run) void run(get())
+  })
+
+  bridgeSubscribe('onTermBlocked', ({ cmd }) =>
+    showToast({
+      severity: 'error',
+      title: inLanguage(get, { en: `Blocked command: ${cmd}`, ar: `أمر محظور: ${cmd}` }),
+      actionLabel: inLanguage(get, { en: 'Allow once', ar: 'اسمح مرة' }),
+      duration: 8000,
+      onAction() {
+        void bridgeCall('termAllowOnce', cmd)
+        tell(get, 'Allowed once — re-run the command', 'سُمح مرة واحدة — أعد تشغيل الأمر')
+      },
+    }),
+  )
+  bridgeSubscribe('onTermWarn', ({ cmd }) =>
+    showToast({
+      severity: 'warn',
+      title: inLanguage(get, { en: `Command warning: ${cmd}`, ar: `تحذير أمر: ${cmd}` }),
+      duration: 2600,
+    }),
+  )
+  bridgeSubscribe('onFsBlock', ({ path = '' }) =>
+    showToast({
+      severity: 'error',
+      title: inLanguage(get, {
+        en: `Write blocked outside workspace: ${path}`,
+        ar: `كتابة محظورة خارج مساحة العمل: ${path}`,
+      }),
+    }),
+  )
+
+  bridgeSubscribe('onDnaEvent', ({ type, payload }) => {
+    if (type === 'updated' || type === 'refined') void get().loadDna()
+    if (type === 'skills-trust') set({ skillsTrustNeeded: true })
+    if (type === 'suggestion' && isRecord(payload) && typeof payload.text === 'string' && payload.text) {
+      const { text, patternId } = payload
+      set({ dnaSuggestion: { text, ...(typeof patternId === 'string' && { patternId }) } })
+    }
+  })
+  bridgeSubscribe('onPlaybookEvent', () => void get().loadPlaybook())
+  bridgeSubscribe('onSubagentsEvent', (event) => set((s) => foldSubagentEvent(s, event)))
+}
+
+/** What the event tells of a failure; nothing when it tells of none. */
+function previewFailure(event: PreviewEvent): string | undefined {
+  if (!('state' in event) || event.state !== 'error') return undefined
+  return event.error ?? event.lines?.slice(-3).join(' ') ?? ''
+}
+
+const MENU: Record<string, ((store: AppStore) => unknown) | undefined> = {
+  'open-folder': (store) => store.openFolderDialog(),
+  'new-session': (store) => store.newSession(),
+  'toggle-terminal': (store) => store.toggleTerminal(),
+  'toggle-preview': (store) => store.togglePreview(),
+  save: (store) => store.saveAll(),
+  settings: (store) => store.setSettings(true),
+  palette: (store) => store.setPalette(true),
+}

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test } from 'vitest'
+import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useAppStore } from './appStore.ts'
+
+const store = useAppStore.getState
+beforeEach(() => openConversation())
+
+test('a message sent during a run waits in the queue, below the text streamed so far', async () => {
+  fakeBridge.answer({ queueSend: () => 1 })
+  await store().sendMessage('First')
+  store().ingestAgentEvent({ type: 'text_delta', text: 'so far' })
+  useAppStore.setState({ artifactComments: ['bigger'] })
+  await store().sendMessage('Second', ['data:image/png;base64,'])
+  receive({ type: 'text_delta', text: 'more' })
+  expect(fakeBridge.calls('queueSend')).toEqual([['s1', 'Second']])
+  expect(rows().map(({ content, model }) => [content, model])).toEqual([
+    ['First', undefined],
+    ['so far', 'anthropic/claude-sonnet-5.5'],
+    ['Second', 'queued'],
+    ['more', 'anthropic/claude-sonnet-5.5'],
+  ])
+  expect(store()).toMatchObject({ queuedItems: ['Second'], queuedCount: 1, artifactComments: ['bigger'] })
+
+  receive({ type: 'turn_end' })
+  await store().sendMessage('Third')
+  expect(
+    fakeBridge
+      .calls('agentRun')
+      .at(-1)?.[0]
+      .messages.map(({ content }) => content),
+  ).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
+})
+
+test('a message that could not be queued leaves no trace, and a command is not for a working agent', async () => {
+  await store().sendMessage('First')
+  await store().sendMessage('/compact')
+  expect(store().notice).toBe(null)
+  await store().sendMessage('Second')
+  expect(store()).toMatchObject({ notice: 'Could not queue the message', queuedItems: [], queuedCount: 0 })
+  expect(rows()).toHaveLength(1)
+})
+
+test('a chip can be taken away', () => {
+  useAppStore.setState({ queuedItems: ['a', 'b', 'c'], queuedCount: 3 })
+  store().dismissQueued(1)
+  expect(store()).toMatchObject({ queuedItems: ['a', 'c'], queuedCount: 2 })
+})
+
+test('a steer is pending until the agent has read it', async () => {
+  fakeBridge.answer({ agentSteer: () => ({ ok: true, n: 1 }) })
+  await store().sendSteer('too early')
+  await store().sendMessage('First')
+  await store().sendSteer(' left ')
+  expect(fakeBridge.calls('agentSteer')).toEqual([['s1', 'left']])
+  expect(store().steerPending).toBe(true)
+  receive({ type: 'steer_injected', text: 'left' })
+  expect(store().steerPending).toBe(false)
+})
+
+test('a prompt that comes again and again is offered as a flow', async () => {
+  fakeBridge.answer({ flowsHit: () => ({ suggest: true }) })
+  await store().sendMessage(' Ship it ')
+  expect(store().flowSuggest).toEqual({ text: 'Ship it' })
+})
+
+test.each([
+  ['/model gpt-5.5', 'Model switched to openai/gpt-5.5 — the next run uses it.', 'openai/gpt-5.5'],
+  ['/MODEL nosuch', 'No installed model matches "nosuch".', undefined],
+  ['/model', 'Open the model picker, or type /model followed by a model name.', undefined],
+])('%s', async (typed, answer, model) => {
+  await store().sendMessage(typed)
+  expect(store().notice).toBe(answer)
+  expect(store().session?.model).toBe(model)
+  expect(plainRows()).toEqual(model ? [{ role: 'assistant', content: answer, model: 'system-status' }] : [])
+  expect(store().settings.model.provider).toBe(model ? 'openai' : 'anthropic')
+})
+
+test('a command that the page does not know is a message', async () => {
+  await store().sendMessage('/build it')
+  expect(rows()[0]?.content).toBe('/build it')
+  expect(fakeBridge.calls('agentRun')).toHaveLength(1)
+})

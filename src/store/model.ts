@@ -1,0 +1,27 @@
+import { makeTranslator } from '../i18n/translator.ts'
+import { resolveModelQuery } from '../lib/providers.ts'
+import type { Slice } from './appStore.ts'
+
+export interface ModelActions {
+  /** Chooses the model that a typed name means. Without a name, the picker opens. */
+  switchModel(query: string): void
+}
+
+export const modelSlice: Slice<ModelActions> = (set, get) => ({
+  switchModel(typed) {
+    const { settings, notify } = get()
+    const t = makeTranslator(settings.language)
+    const query = typed.trim()
+    if (!query) {
+      set({ modelPickerOpen: true })
+      return notify(t('slash.model.hint'))
+    }
+    const found = resolveModelQuery(settings, query)
+    if (!found) return notify(t('slash.model.notFound', null, { q: query }))
+    get().setModel(found.provider, found.model)
+    set(({ session }) => ({ session: session && { ...session, model: `${found.provider}/${found.model}` } }))
+    const text = t('slash.model.switched', null, { ...found })
+    get().appendReplyRow(text, 'system-status')
+    notify(text)
+  },
+})

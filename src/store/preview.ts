@@ -1,0 +1,137 @@
+import type { DevStatus, PreviewStatus } from '../../shared/preview.ts'
+import { translatorFor } from '../i18n/translator.ts'
+import { cleanDevLogLine, devPreviewErrorReason } from '../lib/devLog.ts'
+import { errorKeyFor, errorTextOf, extractErrorCode } from '../lib/errors.ts'
+import type { Slice } from './appStore.ts'
+import { ask, bridgeCall } from './bridge.ts'
+import { notePreviewClosed } from './run/preview.ts'
+import type { AppState, PreviewError } from './state.ts'
+
+export interface PreviewActions {
+  setPreviewOpen(open: boolean): void
+  togglePreview(): void
+  /** Shows what the user has typed as an address. */
+  navigatePreview(text: string): void
+  /** Reads what the preview's servers do, and takes an address from them where the user has chosen none. */
+  refreshPreviewStatus(): Promise<void>
+  /** Serves a folder or a file; the workspace by default. */
+  startStaticPreview(target?: string): Promise<void>
+  startDevPreview(runtime?: string): Promise<void>
+  stopDevPreview(): Promise<void>
+  dismissPreviewError(): void
+}
+
+export const previewSlice: Slice<PreviewActions> = (set, get) => {
+  const isArabic = () => get().settings.language === 'ar'
+  const fail = (reason: PreviewError['reason'], error?: unknown) =>
+    set({
+      previewOpen: true,
+      previewError: { reason, ...(error !== undefined && { detail: previewErrorText(error, isArabic()) }) },
+    })
+
+  return {
+    setPreviewOpen(previewOpen) {
+      notePreviewClosed(!previewOpen)
+      set({ previewOpen })
+      if (!previewOpen) return
+      if (!get().wsPath) fail('noWorkspace')
+      void get().refreshPreviewStatus()
+    },
+    togglePreview: () => get().setPreviewOpen(!get().previewOpen),
+
+    navigatePreview(text) {
+      const address = text.trim()
+      if (!address) return
+      const local = /^(localhost|\d{1,3}(\.\d{1,3}){3}(?!\d))/.test(address)
+      set({ previewUrl: local ? `http://${address}` : address, previewSource: 'user', previewError: null })
+    },
+
+    async refreshPreviewStatus() {
+      const status = await bridgeCall('previewStatus')
+      if (!status) return
+      set({ previewStatus: { ...status, dev: { ...status.dev, lines: lastLines(status.dev) } } })
+      set((s) => chooseAddress(s, status))
+    },
+
+    async startStaticPreview(target = get().wsPath) {
+      if (!target) return fail('noWorkspace')
+      try {
+        const answer = await ask('previewStaticStart', target)
+        if (!answer.ok) return fail('startFailed', answer.error)
+        const { wsPath } = get()
+        set({
+          previewOpen: true,
+          previewUrl: answer.url,
+          previewWs: wsPath,
+          previewSource: 'static',
+          previewError: null,
+        })
+        await get().refreshPreviewStatus()
+      } catch (error) {
+        fail('startFailed', error)
+      }
+    },
+
+    async startDevPreview(runtime = 'npm') {
+      const { wsPath } = get()
+      if (!wsPath) return fail('noWorkspace')
+      set({ previewOpen: true, previewWs: wsPath, previewError: null })
+      try {
+        const answer = await ask('previewDevStart', wsPath, runtime)
+        if (!answer.ok) return fail(devPreviewErrorReason(answer.error), answer.error)
+        // The address follows once the server has told it.
+        set({ previewSource: 'dev' })
+        await get().refreshPreviewStatus()
+      } catch (error) {
+        fail('startFailed', error)
+      }
+    },
+
+    async stopDevPreview() {
+      await bridgeCall('previewDevStop')
+      await get().refreshPreviewStatus()
+    },
+
+    dismissPreviewError: () => set({ previewError: null }),
+  }
+}
+
+/** Why a preview did not start, in the user's language. Empty when the page has no words for it and no code. */
+export function previewErrorText(error: unknown, isArabic: boolean): string {
+  const text = errorTextOf(error)
+  const key = errorKeyFor(text)
+  const code = extractErrorCode(text)
+  if (!key && !code) return ''
+  return translatorFor(isArabic)(key ?? 'preview.err.startFailed') + (code && ` (${code})`)
+}
+
+const lastLines = ({ lines }: DevStatus): string[] =>
+  (Array.isArray(lines) ? lines : []).slice(-4).map(cleanDevLogLine).filter(Boolean)
+
+type Address = Partial<Pick<AppState, 'previewUrl' | 'previewWs' | 'previewSource'>>
+
+/** An address that the user typed, or that is served statically, stays while its workspace is open. */
+function chooseAddress(
+  { previewUrl, previewWs, previewSource, wsPath }: AppState,
+  status: PreviewStatus,
+): Address {
+  const { dev } = status
+  const stale = previewUrl !== '' && previewWs !== wsPath
+  const devUrl =
+    dev.running && previewWs === wsPath && (previewSource === '' || previewSource === 'dev')
+      ? dev.url
+      : undefined
+  if (previewUrl && !stale && (!devUrl || devUrl === previewUrl)) return {}
+  const url =
+    devUrl || status.static.url || dev.url || dev.agentSources?.find(({ cwd }) => related(cwd, wsPath))?.url
+  if (url) return { previewUrl: url, previewWs: wsPath, ...(url === devUrl && { previewSource: 'dev' }) }
+  return stale ? { previewUrl: '', previewWs: '' } : {}
+}
+
+/** One folder is the other or lies inside it. */
+function related(one: string, other: string): boolean {
+  const [a, b] = [folderKey(one), folderKey(other)]
+  return one !== '' && other !== '' && (a.startsWith(b) || b.startsWith(a))
+}
+
+const folderKey = (path: string): string => `${path.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase()}/`

@@ -1,0 +1,167 @@
+import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/agentEvents.ts'
+import { isRecord } from '../../../shared/isRecord.ts'
+import { creditErrorMessage, errorKeyFor, formatRunError } from '../../lib/errors.ts'
+import { type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
+import { isCommandTool, isWriteTool } from './toolClasses.ts'
+
+/** The page's own account of a run. No component draws it. */
+export interface RunRecord {
+  startedAt: number
+  /** The row of the reply that is being streamed. */
+  replyId: string | undefined
+  /** How the run is ending, as far as known. */
+  outcome: TaskReport['outcome']
+  errorSummary: string
+  errorKey: string | undefined
+  stopReason: string
+  /** Paths that the run wrote, in the order of their first success. */
+  files: string[]
+  commands: CommandResult[]
+  /** Calls whose results are still to come: the path that each writes, the command that each runs. */
+  writing: Map<string, string>
+  commanding: Map<string, string>
+  /** What the finished work could be looked at with. */
+  preview: PreviewCandidate | null
+  agentOpenedPreview: boolean
+  userClosedPreview: boolean
+  /** What the proof of the turn rests on. */
+  activity: { files: number; commands: number; tests: number; receipt: boolean }
+  errored: boolean
+  aborted: boolean
+  /** A report was placed, final or not. */
+  reported: boolean
+  /** The last word is spoken: later reports of the run count for nothing. */
+  final: boolean
+  toasted: boolean
+}
+
+let record = newRecord(0)
+
+export const runRecord = (): RunRecord => record
+
+export function startRunRecord(startedAt = Date.now()): void {
+  record = newRecord(startedAt)
+}
+
+function newRecord(startedAt: number): RunRecord {
+  return {
+    startedAt,
+    replyId: undefined,
+    outcome: 'completed',
+    errorSummary: '',
+    errorKey: undefined,
+    stopReason: '',
+    files: [],
+    commands: [],
+    writing: new Map(),
+    commanding: new Map(),
+    preview: null,
+    agentOpenedPreview: false,
+    userClosedPreview: false,
+    activity: { files: 0, commands: 0, tests: 0, receipt: false },
+    errored: false,
+    aborted: false,
+    reported: false,
+    final: false,
+    toasted: false,
+  }
+}
+
+const PATH_LENGTH = 400
+const COMMAND_LENGTH = 300
+const PATH_ARGS = ['path', 'file_path', 'filePath', 'filename', 'file', 'target']
+const COMMAND_ARGS = ['cmd', 'command', 'cmdline']
+
+/** Writes down what an event tells about files, commands and the way the run ends. */
+export function trackRunEvent(
+  run: RunRecord,
+  event: AgentEvent,
+  { wsPath, isArabic }: { wsPath: string; isArabic: boolean },
+): void {
+  switch (event.type) {
+    case 'tool_start': {
+      const path = isWriteTool(event.name) && firstArgText(event.args, PATH_ARGS)
+      if (path) run.writing.set(event.toolCallId, path.slice(0, PATH_LENGTH))
+      const cmd = isCommandTool(event.name) && firstArgText(event.args, COMMAND_ARGS).slice(0, COMMAND_LENGTH)
+      if (!cmd) return
+      run.commands.push({ cmd, ok: false })
+      run.commanding.set(event.toolCallId, cmd)
+      return
+    }
+    case 'tool_result': {
+      const ok = event.ok === true
+      const path = run.writing.get(event.toolCallId)
+      if (path && ok) noteFile(run, path, wsPath)
+      const cmd = run.commanding.get(event.toolCallId)
+      const entry = run.commands.findLast((one) => one.cmd === cmd)
+      if (entry) entry.ok = ok
+      if (cmd && ok) noteCommandPreview(run, cmd, wsPath)
+      run.writing.delete(event.toolCallId)
+      run.commanding.delete(event.toolCallId)
+      return
+    }
+    case 'run_receipt':
+      for (const file of event.files) noteFile(run, file, wsPath)
+      for (const { cmd, ok } of event.commands) noteCommand(run, { cmd, ok: ok === true }, wsPath)
+      return
+    case 'verify_run':
+      noteCommand(run, { cmd: event.cmd, ok: event.exitCode === 0 }, wsPath)
+      return
+    case 'message_end':
+      run.stopReason = event.stopReason ?? run.stopReason
+      return
+    case 'error':
+      run.outcome = 'error'
+      run.errored = true
+      run.errorSummary = errorSummaryOf(event, isArabic)
+      run.errorKey = errorKeyFor(event.message, event.code)
+      return
+    case 'aborted':
+      run.outcome = 'aborted'
+      run.aborted = true
+      return
+    case 'task_report':
+      run.outcome = event.outcome
+      run.errored ||= event.outcome === 'error'
+      run.aborted ||= event.outcome === 'aborted'
+      return
+    case 'preview_open':
+      run.agentOpenedPreview = true
+  }
+}
+
+export const errorSummaryOf = (error: { message: string; code?: string }, isArabic: boolean): string =>
+  creditErrorMessage(error.message, isArabic) ?? formatRunError(error.message, isArabic, error.code)
+
+/** The first of these arguments that says something. A list is one command line in pieces. */
+function firstArgText(args: unknown, names: string[]): string {
+  if (typeof args === 'string') return args.trim()
+  if (!isRecord(args)) return ''
+  for (const name of names) {
+    const value = args[name]
+    if (typeof value === 'string' && value) return value.trim()
+    if (Array.isArray(value))
+      return value
+        .filter((one) => typeof one === 'string')
+        .join(' ')
+        .trim()
+  }
+  return ''
+}
+
+function noteFile(run: RunRecord, written: string, wsPath: string): void {
+  const path = written.trim().slice(0, PATH_LENGTH)
+  if (!path) return
+  if (!run.files.includes(path)) run.files.push(path)
+  run.preview = previewOfFile(path, wsPath) ?? run.preview
+}
+
+function noteCommand(run: RunRecord, command: CommandResult, wsPath: string): void {
+  if (!command.cmd) return
+  if (!run.commands.some(({ cmd }) => cmd === command.cmd)) run.commands.push(command)
+  if (command.ok) noteCommandPreview(run, command.cmd, wsPath)
+}
+
+function noteCommandPreview(run: RunRecord, cmd: string, wsPath: string): void {
+  run.preview = previewOfCommand(cmd, wsPath) ?? run.preview
+}

@@ -1,0 +1,54 @@
+import type { TaskReport } from '../../../shared/agentEvents.ts'
+import { translatorFor } from '../../i18n/translator.ts'
+import { hasLatinRun } from '../../lib/errors.ts'
+import { showToast } from '../../lib/toasts.ts'
+import type { RunRecord } from './record.ts'
+
+const HEADS = {
+  completed: 'chat.report.done',
+  aborted: 'chat.report.aborted',
+  error: 'chat.report.error',
+} as const
+const SEVERITIES = { completed: 'success', aborted: 'warn', error: 'error' } as const
+
+/** Tells the user once how the run has ended. */
+export function showRunReportToast(run: RunRecord, report: TaskReport, isArabic: boolean): void {
+  if (run.toasted) return
+  run.toasted = true
+  const head = beforeDash(translatorFor(isArabic)(HEADS[report.outcome]))
+  showToast({
+    title: `${head}: ${summaryOf(report, isArabic)} · ${figuresOf(report, isArabic)}`,
+    severity: SEVERITIES[report.outcome],
+    duration: report.outcome === 'error' ? 7000 : 6000,
+  })
+}
+
+/** A line in the user's language, whatever the report holds. */
+function summaryOf({ summary, outcome }: TaskReport, isArabic: boolean): string {
+  const t = translatorFor(isArabic)
+  const text = summary.trim()
+  const isRawJson = /^[{[]|"(?:message|error|code)"\s*:/.test(text)
+  if (text && !isRawJson) {
+    const isStandard = Object.values(HEADS).some((key) => t(key) === text)
+    const line = isStandard ? beforeDash(text) : text
+    if (!isForeign(line, isArabic)) return line.slice(0, 200)
+  }
+  return outcome === 'error' ? t('err.run.providerUnavailable') : beforeDash(t(HEADS[outcome]))
+}
+
+function figuresOf({ files, commands, durationMs }: TaskReport, isArabic: boolean): string {
+  const failed = commands.filter(({ ok }) => ok === false).length
+  const ms = Math.floor(durationMs)
+  const time = ms >= 1000 ? `${(ms / 1000).toFixed(1)}s` : `${ms}ms`
+  return isArabic
+    ? `${files.length} ملفات · ${commands.length} أوامر${failed ? ` (${failed} فاشلة)` : ''} · ${time}`
+    : `${files.length} files · ${commands.length} commands${failed ? ` (${failed} failed)` : ''} · ${time}`
+}
+
+/** Written for readers of the other language. */
+export function isForeign(text: string, isArabic: boolean): boolean {
+  const hasArabic = /\p{Script=Arabic}/u.test(text)
+  return isArabic ? !hasArabic && hasLatinRun(text) : hasArabic
+}
+
+const beforeDash = (text: string): string => (text.split(/[—–]/)[0] ?? '').trim()

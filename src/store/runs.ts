@@ -1,0 +1,195 @@
+import type { RunTask } from '../../shared/agentRun.ts'
+import { needsKey } from '../../shared/providers.ts'
+import { translatorFor } from '../i18n/translator.ts'
+import { errorTextOf } from '../lib/errors.ts'
+import { pickActiveModel } from '../lib/providers.ts'
+import type { Slice } from './appStore.ts'
+import { ask, bridgeProbe } from './bridge.ts'
+import { IDLE } from './events/endings.ts'
+import { endStreaming, withRows } from './events/rows.ts'
+import { clearActiveRun, writeActiveRun } from './run/activeRun.ts'
+import { closeGate, leaveRun, openGate } from './run/gate.ts'
+import { runParams, workspaceOf } from './run/params.ts'
+import { autoOpenPreview } from './run/preview.ts'
+import { errorSummaryOf, runRecord } from './run/record.ts'
+import { fallbackTaskReport, lastUserTask, settleTaskReport } from './run/report.ts'
+import { flushStream } from './run/stream.ts'
+import { quietPhase, startWatchdog, stopWatchdog } from './run/watchdog.ts'
+import type { AppState } from './state.ts'
+import { inLanguage, tell } from './tell.ts'
+import { withUsage } from './usageLog.ts'
+
+export interface RunActions {
+  /** Starts a run of the open conversation. What it does arrives as events. */
+  runAgent(task: RunTask): Promise<void>
+  abortAgent(): Promise<void>
+  /** Takes up the run that the page has not lived to see the end of. */
+  resumeTask(): Promise<void>
+  dismissResumable(): void
+  /** Goes on with the task that has stopped. */
+  continueTask(): Promise<void>
+  /** Lets the engine sum the conversation up. */
+  compact(): Promise<void>
+}
+
+export const runSlice: Slice<RunActions> = (set, get) => {
+  const isArabic = () => get().settings.language === 'ar'
+  const t = (key: string) => translatorFor(isArabic())(key)
+
+  return {
+    async runAgent(task) {
+      const { session, running, wsPath, settings } = get()
+      if (!session || running) return
+      if (!wsPath) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      const model = pickActiveModel(settings)
+      if (!model) return get().notify(t('err.setup.noModel'))
+      const entry = settings.providers[model.provider]
+      if (needsKey(model.provider) && !entry?.apiKey) {
+        get().notify(t('err.setup.noApiKey'))
+        return get().setSettings(true, 'providers')
+      }
+      if (model.provider === 'custom' && !entry?.baseUrl) {
+        tell(get, 'Set the base URL for the custom provider', 'اضبط عنوان الخدمة للمزود المخصص')
+        return get().setSettings(true, 'providers')
+      }
+
+      // Nothing waits up to the request itself, so that two quick calls cannot both start a run.
+      get().updateSettings({ usageLog: withUsage(settings, { runs: 1 }) })
+      set({
+        ...ENDED,
+        running: true,
+        runStartedAt: Date.now(),
+        todos: [],
+        lastTaskReport: null,
+        continueHint: null,
+      })
+      get().resetProofForTurn()
+      openGate(session.id)
+      const run = runRecord()
+      writeActiveRun({
+        task: lastUserTask(session.messages),
+        sessionId: session.id,
+        workspace: workspaceOf(session, wsPath),
+      })
+      startWatchdog(lookAfterRun)
+      const language = isArabic()
+      try {
+        await ask('agentRun', runParams(task, session, model, get()))
+      } catch (error) {
+        // Another conversation or another run has taken its place meanwhile.
+        if (run !== runRecord()) return
+        endLocally()
+        closeGate()
+        get().notify(errorSummaryOf({ message: errorTextOf(error) }, language))
+      }
+    },
+
+    async abortAgent() {
+      const { running } = get()
+      const run = runRecord()
+      const { called } = await bridgeProbe('agentAbort')
+      if (!called) {
+        tell(
+          get,
+          'The engine did not confirm the stop — the UI was stopped locally.',
+          'تعذّر تأكيد الإيقاف من المحرك — أُوقفت الواجهة محلياً.',
+        )
+      }
+      if (run !== runRecord()) return
+      endLocally()
+      leaveRun()
+      if (!running || run.toasted) return
+      const report = fallbackTaskReport(run, 'aborted', isArabic())
+      set(settleTaskReport(run, [], report, { final: true, isArabic: isArabic() }))
+    },
+
+    async resumeTask() {
+      const { resumableRun } = get()
+      if (!resumableRun) return
+      set({
+        resumableRun: null,
+        runRecovery: { since: Date.now(), phase: 'recovered', note: 'resumed from checkpoint' },
+      })
+      await get().sendMessage(`${inLanguage(get, RESUMED)}\n\n${resumableRun.task}`)
+    },
+
+    dismissResumable() {
+      clearActiveRun()
+      set({ resumableRun: null })
+    },
+
+    async continueTask() {
+      const { session, running, continueHint } = get()
+      if (!session) return get().notify(t('slash.continue.noSession'))
+      if (running) return get().notify(t('slash.continue.busy'))
+      const task = continueHint?.task || lastUserTask(session.messages)
+      if (!task) return get().notify(t('slash.continue.noTask'))
+      set({ continueHint: null })
+      await get().sendMessage(`${inLanguage(get, CONTINUED)}\n\n${task}`)
+    },
+
+    async compact() {
+      const { session, running } = get()
+      if (!session) return tell(get, 'Open a session first', 'ابدأ جلسة أولاً')
+      if (running) {
+        return tell(get, 'Agent is busy — wait for the current run', 'الوكيل مشغول — انتظر اكتمال المهمة')
+      }
+      const text = inLanguage(get, { en: 'Compacting context…', ar: 'جارٍ ضغط السياق…' })
+      get().appendReplyRow(text, 'compaction')
+      get().notify(text)
+      await get().runAgent('compact')
+    },
+  }
+
+  /** The page ends its run by itself. What has come of the last reply stays, as a finished one. */
+  function endLocally(): void {
+    flushStream()
+    stopWatchdog()
+    clearActiveRun()
+    set(({ session }) => ({ ...ENDED, ...withRows(session, endStreaming(session?.messages ?? [])) }))
+    // No event of this run will save what came last.
+    get().persistSession()
+  }
+
+  function lookAfterRun(lastSign: number): void {
+    const phase = quietPhase(Date.now() - lastSign)
+    if (!get().running) stopWatchdog()
+    else if (phase === 'lost') giveUp()
+    else if (phase && get().runRecovery?.phase !== phase) set({ runRecovery: { since: lastSign, phase } })
+  }
+
+  /** Nothing was heard for so long that nothing will be. */
+  function giveUp(): void {
+    const run = runRecord()
+    endLocally()
+    const report = fallbackTaskReport(run, 'aborted', isArabic(), {
+      summary: t('err.run.providerUnavailable'),
+      stopReason: 'renderer_watchdog',
+    })
+    set(
+      settleTaskReport(run, get().session?.messages ?? [], report, {
+        final: true,
+        continueReason: 'error',
+        isArabic: isArabic(),
+      }),
+    )
+    autoOpenPreview(get())
+  }
+}
+
+/** Without a run, and without anything that speaks of the last one. */
+const ENDED = {
+  ...IDLE,
+  runRecovery: null,
+  resumableRun: null,
+  liveStreamChars: 0,
+} satisfies Partial<AppState>
+
+const RESUMED = {
+  en: '[RESUMED after interruption] Continue exactly where you stopped — completed work is saved, do not redo it.',
+  ar: '[استئناف بعد انقطاع] واصل من حيث توقفت — العمل المنجز محفوظ، لا تعِد ما تم.',
+}
+const CONTINUED = {
+  en: '[CONTINUE] Continue the previous task from where it stopped — completed work is saved, do not redo it. Finish the remaining steps and verify them.',
+  ar: '[متابعة] أكمل المهمة السابقة من حيث توقفت — العمل المنجز محفوظ، لا تُعد ما تم. أنِهِ الخطوات المتبقية وتحقق منها.',
+}

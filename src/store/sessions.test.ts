@@ -1,0 +1,124 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SessionRecord } from '../../shared/session.ts'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useAppStore } from './appStore.ts'
+
+const store = useAppStore.getState
+let disk: Map<string, SessionRecord>
+
+const conversation = (id: string, more: Partial<SessionRecord> = {}): SessionRecord => ({
+  id,
+  title: id,
+  createdAt: 1,
+  updatedAt: 1,
+  messageCount: 1,
+  totalTokens: 0,
+  totalCostUsd: 0,
+  messages: [{ id: `${id}1`, role: 'user', content: 'Hi', timestamp: 1 }],
+  todos: [],
+  ...more,
+})
+
+beforeEach(() => {
+  disk = new Map(['a', 'b'].map((id) => [id, conversation(id)]))
+  fakeBridge.answer({
+    loadSession: (id) => disk.get(id) ?? null,
+    saveSession: (record) => disk.set(record.id, record),
+    deleteSession: (id) => disk.delete(id),
+    listSessions: () => [...disk.values()],
+    agentAbort: () => undefined,
+  })
+})
+
+test('many changes in a moment give one save, with all of them', () => {
+  vi.useFakeTimers()
+  useAppStore.setState({ session: conversation('c') })
+  for (const text of ['1', '2', '3']) {
+    store().appendReplyRow(text)
+    vi.advanceTimersByTime(100)
+  }
+  expect(disk.has('c')).toBe(false)
+  vi.advanceTimersByTime(400)
+  expect(fakeBridge.calls('saveSession')).toHaveLength(1)
+  expect(disk.get('c')).toMatchObject({ messageCount: 4 })
+})
+
+test('the totals of a saved conversation are those of its rows', async () => {
+  const usage = { inputTokens: 10, outputTokens: 5, costUsd: 0.5 }
+  const row = { role: 'assistant', content: 'x', timestamp: 1, usage } as const
+  const messages = [
+    { ...row, id: '1' },
+    { ...row, id: '2', streaming: true },
+  ]
+  useAppStore.setState({ session: conversation('c', { messages }) })
+  await store().saveSessionNow()
+  expect(disk.get('c')).toMatchObject({ totalTokens: 30, totalCostUsd: 1, messageCount: 2 })
+  expect(disk.get('c')?.messages[1]?.streaming).toBe(false)
+  expect(store().sessions.map(({ id }) => id)).toEqual(['c'])
+})
+
+test('another conversation saves the open one first, but only if it has changed', async () => {
+  await store().openSession('a')
+  await store().openSession('b')
+  expect(fakeBridge.calls('saveSession')).toEqual([])
+  store().appendReplyRow('more')
+  await store().newSession()
+  expect(disk.get('b')?.messages.map(({ content }) => content)).toEqual(['Hi', 'more'])
+  expect(store().session).toMatchObject({ title: 'New session', messages: [] })
+  expect(disk.size).toBe(2)
+})
+
+test('a run that is left behind is stopped after its rows were saved', async () => {
+  await store().openSession('a')
+  store().appendReplyRow('half an answer')
+  useAppStore.setState({ running: true, runStartedAt: 5, taskMode: 'plan', queuedItems: ['next'] })
+  await store().newSession()
+  const called = fakeBridge.called()
+  expect(called.indexOf('saveSession')).toBeLessThan(called.indexOf('agentAbort'))
+  expect(store()).toMatchObject({ running: false, runStartedAt: null, taskMode: 'build', queuedItems: [] })
+})
+
+test('a deleted conversation does not come back', async () => {
+  vi.useFakeTimers()
+  await store().openSession('a')
+  store().appendReplyRow('more')
+  await store().deleteSession('a')
+  await vi.runAllTimersAsync()
+  expect([...disk.keys()]).toEqual(['b'])
+  expect(store().session?.messages).toEqual([])
+  expect(store().sessions.map(({ id }) => id)).toEqual(['b'])
+})
+
+test('an old record that knows only its totals shows them', async () => {
+  disk.set('old', conversation('old', { totalTokens: 12_000, totalCostUsd: 0.04 }))
+  await store().openSession('old')
+  expect(store().sessionUsage).toEqual({ inputTokens: 12_000, outputTokens: 0, costUsd: 0.04 })
+})
+
+test('the conversation chosen last is the one that opens', async () => {
+  let answer = (_: unknown) => {}
+  fakeBridge.answer({ loadSession: () => new Promise((resolve) => (answer = resolve)) })
+  const slow = store().openSession('a')
+  await vi.waitFor(() => expect(fakeBridge.calls('loadSession')).toHaveLength(1))
+  await store().newSession('Mine')
+  answer(disk.get('a'))
+  await slow
+  expect(store().session?.title).toBe('Mine')
+})
+
+test('a conversation moves into a worktree and back', async () => {
+  const found = { name: 'fix', path: '/w/.trees/fix', branch: 'varova/fix', createdAt: 1 }
+  fakeBridge.answer({ worktreeResolve: (_, name) => (name === 'fix' ? found : null) })
+  await store().newSession()
+  expect(await store().setSessionWorktree('fix')).toBe(false)
+  expect(store().notice).toBe('Open a project folder first')
+  useAppStore.setState({ wsPath: '/w' })
+  expect(await store().setSessionWorktree('none')).toBe(false)
+  expect(store().notice).toBe('Worktree not found: none')
+  expect(await store().setSessionWorktree('fix')).toBe(true)
+  const { createdAt, ...worktree } = found
+  expect(store().session?.worktree).toEqual(worktree)
+  expect(store().notice).toBe('This chat now runs in: fix (varova/fix)')
+  expect(await store().setSessionWorktree('')).toBe(true)
+  expect(store().session).not.toHaveProperty('worktree')
+})

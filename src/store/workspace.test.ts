@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useAppStore } from './appStore.ts'
+import { PAGE_DEFAULT_SETTINGS } from './state.ts'
+
+const store = useAppStore.getState
+const tree = (name: string) => ({ name, path: `/${name}`, type: 'dir', children: [] })
+
+test('opening a folder makes it known first, lists it, and puts it in front of the recent ones', async () => {
+  const recentPaths = ['/a', '/b', '/c', '/d', '/e', '/f', '/g', '/h']
+  useAppStore.setState({ settings: { ...PAGE_DEFAULT_SETTINGS, recentPaths }, previewUrl: 'http://old' })
+  fakeBridge.answer({ workspaceSet: () => ({ ok: true }), readDir: () => tree('b') })
+  await store().openWorkspace('/b')
+  expect(fakeBridge.called().slice(0, 2)).toEqual(['workspaceSet', 'readDir'])
+  expect(store()).toMatchObject({ wsPath: '/b', fileTree: tree('b'), treeLoading: false, previewUrl: '' })
+  expect(store().settings.recentPaths).toEqual(['/b', '/a', '/c', '/d', '/e', '/f', '/g', '/h'])
+})
+
+test('a slow folder does not overwrite the one opened after it', async () => {
+  let answerSlow = (_: unknown) => {}
+  fakeBridge.answer({
+    readDir: (root) => (root === '/slow' ? new Promise((resolve) => (answerSlow = resolve)) : tree('quick')),
+  })
+  const slow = store().openWorkspace('/slow')
+  await store().openWorkspace('/quick')
+  answerSlow(tree('slow'))
+  await slow
+  expect(store()).toMatchObject({ wsPath: '/quick', fileTree: tree('quick'), treeLoading: false })
+})
+
+test('a search that fails finds nothing; a blank one is none', async () => {
+  useAppStore.setState({ wsPath: '/w' })
+  await store().runSearch(' x ')
+  expect(store()).toMatchObject({ searchResults: [], searching: false })
+  await store().runSearch('  ')
+  expect(store().searchResults).toBe(null)
+})
+
+test('two callers share one terminal, and a failed creation is tried again', async () => {
+  await store().ensureTerminal()
+  expect(store().terminalId).toBe(null)
+  fakeBridge.answer({ termCreate: () => 't1' })
+  await Promise.all([store().ensureTerminal(), store().toggleTerminal()])
+  expect(store()).toMatchObject({ terminalId: 't1', terminalOpen: true })
+  expect(fakeBridge.calls('termCreate')).toHaveLength(1)
+})

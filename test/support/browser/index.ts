@@ -1,0 +1,30 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findBrowser } from '../../../main/platform/chromium/find.js'
+import { startBrowser } from '../../../main/platform/chromium/process.ts'
+import { type TestPage, testPage } from './page.ts'
+
+export { type Display, openDisplay } from './display.ts'
+export type { TestPage } from './page.ts'
+export { openProgram, type Program } from './program.ts'
+
+/** A page in a bare browser without a window, for what needs a real one but not the program. */
+export async function openPage(url = 'about:blank'): Promise<TestPage & { end(): Promise<void> }> {
+  const profile = mkdtempSync(join(tmpdir(), 'page-'))
+  const browser = startBrowser(findBrowser() ?? '', profile, ['--headless=new', 'about:blank'])
+  const { browser: root, session } = browser.connection
+  const { targetInfos } = await root.send('Target.getTargets', {})
+  const targetId = targetInfos.find(({ type }) => type === 'page')?.targetId ?? ''
+  const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
+  const page = testPage(session(sessionId))
+  await page.session.send('Page.navigate', { url })
+  await page.until("document.readyState === 'complete'")
+  return {
+    ...page,
+    async end() {
+      await browser.end()
+      rmSync(profile, { recursive: true, force: true, maxRetries: 10 })
+    },
+  }
+}

@@ -1,0 +1,93 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { connect as connectSocket, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { connect } from '../../../main/platform/chromium/cdp.ts'
+import { findBrowser } from '../../../main/platform/chromium/find.js'
+import { type Display, endProcess, openDisplay } from './display.ts'
+import { type TestPage, testPage } from './page.ts'
+
+const ROOT = fileURLToPath(new URL('../../..', import.meta.url))
+
+/** The built program with a screen, a home and settings of its own. */
+export interface Program {
+  page: TestPage
+  process: ChildProcess
+  display: Display
+  home: string
+  userData: string
+  /** What it has written to its standard output and error so far. */
+  said(): string
+  /** A further launch beside the first, in the same home. */
+  launch(env?: Record<string, string>): ChildProcess
+  /** Ends it as closing the session would, and removes everything. */
+  end(): Promise<void>
+}
+
+/** Starts `bin/desktop.js` and waits until its page has come up. */
+export async function openProgram({ env = {} }: { env?: Record<string, string> } = {}): Promise<Program> {
+  const display = await openDisplay()
+  const home = mkdtempSync(join(tmpdir(), 'vavedi-'))
+  const socket = join(home, 'tap.sock')
+  mkdirSync(join(home, '.config'))
+
+  const launch = (more: Record<string, string> = {}) =>
+    spawn(process.execPath, ['bin/desktop.js'], {
+      cwd: ROOT,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        ...display.env,
+        HOME: home,
+        USERPROFILE: home,
+        APPDATA: join(home, '.config'),
+        XDG_CONFIG_HOME: join(home, '.config'),
+        VAROVA_HOME: join(home, '.varova'),
+        VAROVA_BROWSER: fileURLToPath(new URL('tap.js', import.meta.url)),
+        TAP_BROWSER: findBrowser() ?? '',
+        TAP_SOCKET: socket,
+        ...env,
+        ...more,
+      },
+    })
+
+  const program = launch()
+  let said = ''
+  for (const stream of [program.stdout, program.stderr]) stream.on('data', (text) => (said += text))
+  const tap = await reach(socket, program)
+  const page = testPage(connect(tap, tap).session('page'))
+  await page.until("document.documentElement.dataset.appMounted === '1'").catch((error: Error) => {
+    throw new Error(`${error.message}\n${said}`)
+  })
+
+  return {
+    page,
+    process: program,
+    display,
+    home,
+    userData: join(home, '.config', 'VAVEDI'),
+    said: () => said,
+    launch,
+    async end() {
+      tap.destroy()
+      await endProcess(program)
+      await display.end()
+      rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+    },
+  }
+}
+
+/** The socket appears when the program has started its browser. */
+async function reach(path: string, program: ChildProcess): Promise<Socket> {
+  while (program.exitCode === null) {
+    const socket = connectSocket(path)
+    const connected = await once(socket, 'connect').catch(() => null)
+    if (connected) return socket
+    await sleep(20)
+  }
+  throw new Error(`The program ended with code ${program.exitCode} before it had a window.`)
+}
