@@ -13,7 +13,7 @@ import { toolContext } from '../support/toolContext.ts'
 
 const TURNS = 200
 const QUARTER = TURNS / 4
-const ROUNDS = 4
+const ROUNDS = 3
 const LINES = 'One line of a file, as long as they are on average.\n'.repeat(40)
 
 /** What the engine adds to the model calls of a long run. The model is a process of its own and does not count. */

@@ -13,6 +13,8 @@ export interface ProgramOptions {
   /** Written to standard input, which is closed then. Without it the program reads an empty one. */
   input?: string
   signal?: AbortSignal | undefined
+  /** How long the program may take to clean up when it has to go; without it, it is killed at once. */
+  graceMs?: number
   /** Every line of both streams; progress lines that end in a carriage return count too. */
   onLine?(line: string): void
 }
@@ -57,6 +59,7 @@ export async function runProgram(
     {
       timeoutMs: options.timeoutMs,
       signal: options.signal,
+      graceMs: options.graceMs,
       onText(text, stream) {
         const room = maxOutput - kept[stream].length
         if (text.length > room) truncated = true

@@ -14,6 +14,8 @@ export type ChildEnd =
 export interface ChildWatch {
   timeoutMs: number
   signal?: AbortSignal | undefined
+  /** How long a child that has to go may take to clean up. Without it, it is killed at once. */
+  graceMs?: number | undefined
   /** Decoded output in the order in which it arrives. */
   onText(text: string, stream: 'stdout' | 'stderr'): void
 }
@@ -32,13 +34,18 @@ export function watchChild(start: () => ChildProcess, watch: ChildWatch): Promis
     let killedFor: 'timeout' | 'abort' | null = null
     let watchdog: NodeJS.Timeout | undefined
 
-    function kill(reason: 'timeout' | 'abort'): void {
+    function end(reason: 'timeout' | 'abort'): void {
       if (killedFor) return
       killedFor = reason
+      if (!watch.graceMs) return kill(reason)
+      killTree(child, 'SIGTERM')
+      watchdog = setTimeout(() => kill(reason), watch.graceMs).unref()
+    }
+    function kill(reason: 'timeout' | 'abort'): void {
       killTree(child)
       watchdog = setTimeout(() => finish({ reason }), AFTER_KILL_MS).unref()
     }
-    const onAbort = () => kill('abort')
+    const onAbort = () => end('abort')
 
     function finish(end: ChildEnd): void {
       clearTimeout(timer)
@@ -58,7 +65,7 @@ export function watchChild(start: () => ChildProcess, watch: ChildWatch): Promis
       finish(killedFor ? { reason: killedFor } : { reason: 'exit', code: code ?? codeOfSignal(signal) })
     })
 
-    const timer = setTimeout(() => kill('timeout'), watch.timeoutMs).unref()
+    const timer = setTimeout(() => end('timeout'), watch.timeoutMs).unref()
     if (watch.signal?.aborted) onAbort()
     else watch.signal?.addEventListener('abort', onAbort, { once: true })
   })

@@ -2,7 +2,7 @@ import { MALFORMED_JSON_MSG } from '../../prompts/engineTexts.ts'
 import { msgOf } from '../../toolkit/args.ts'
 import { fail, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { executeTool } from '../../tools/dispatch.ts'
-import type { Run } from '../run/run.ts'
+import { currentMode, type Run } from '../run/run.ts'
 import { stopDoomLoop } from './doomLoop.ts'
 import { countUse, editedPaths, recordEvidence } from './evidence.ts'
 import { blockedRetry, type FailureBreaker, hasFailed } from './failureBreaker.ts'
@@ -37,7 +37,7 @@ export async function execPrepared(
   }
   run.counters.toolCalls++
   try {
-    const watched = run.mode !== 'plan' && !hasFailed(memory.breaker, call)
+    const watched = currentMode(run) !== 'plan' && !hasFailed(memory.breaker, call)
     const stopped = watched ? await stopDoomLoop(run, ctx, memory.recent, call) : null
     return stopped ? fail(stopped) : await dispatch(run, ctx, call)
   } catch (error) {

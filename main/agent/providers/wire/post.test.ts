@@ -11,10 +11,10 @@ beforeEach(() => {
 
 /** Posts to a provider that answers so, one answer after the other; the last one holds on. */
 async function post(answers: Answer[], options: Partial<PostJsonOptions> = {}) {
-  const bodies: unknown[] = []
+  const bodies: string[] = []
   const notices: ProviderNotice[] = []
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
-    bodies.push(body)
+    bodies.push(String(body))
     const answer = (answers.length > 1 ? answers.shift() : answers[0]) ?? 200
     if (answer instanceof Error) throw answer
     const [status, text] = Array.isArray(answer) ? answer : [Number(answer), '']
@@ -124,4 +124,10 @@ test.each([
   [null, null],
 ])('Retry-After %j asks for %j ms', (header, ms) => {
   expect(parseRetryAfter(header)).toBe(ms)
+})
+
+test('half an emoji does not reach the provider', async () => {
+  const body = JSON.stringify({ cut: 'a👍'.slice(0, 2), whole: '👍', written: '\\ud83d' })
+  const { bodies } = await post([200], { body })
+  expect(JSON.parse(bodies[0] ?? '')).toEqual({ cut: 'a\ufffd', whole: '👍', written: '\\ud83d' })
 })

@@ -63,7 +63,7 @@ export async function postJsonWithRetry(options: PostJsonOptions): Promise<Respo
 async function send(post: Post): Promise<Response | null> {
   const { url, headers, body, signal } = post
   try {
-    return await fetch(url, { method: 'POST', headers, body, signal })
+    return await fetch(url, { method: 'POST', headers, body: wireBytes(body), signal })
   } catch (failure) {
     if (signal.aborted || !isRetryableNetworkError(failure)) throw failure
     const reason = networkErrorMessage(failure)
@@ -75,6 +75,17 @@ async function send(post: Post): Promise<Response | null> {
     await sleepAbortable(wait, signal)
     return null
   }
+}
+
+/**
+ * Half an emoji, as cutting a text can leave it, is no character: some providers refuse the whole request for it. JSON
+ * writes such a half as an escape, and nothing else that way.
+ */
+function wireBytes(body: string): Buffer {
+  const whole = body.includes('\\ud')
+    ? body.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][0-9a-f]{2}/g, '$1\ufffd')
+    : body
+  return Buffer.from(whole)
 }
 
 /** Prepares the next attempt after a refusal, or fails with it. */

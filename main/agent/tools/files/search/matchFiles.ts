@@ -28,7 +28,7 @@ export interface Hit {
 export const SEARCH_MS = 30_000
 
 const MAX_FILE_BYTES = 2 * 1024 * 1024
-const MAX_THREADS = 4
+const MAX_THREADS = 3
 /** Starting a thread takes as long as reading so many files. */
 const FILES_A_THREAD = 2000
 

@@ -21,7 +21,7 @@ function hitsIn(file) {
   const hits = []
   const most = Math.min(room, maxPerFile)
   let number = 0
-  for (const line of textOf(`${root}/${file}`).split('\n')) {
+  for (const line of textOf(`${root}/${file}`)?.split('\n') ?? []) {
     number += 1
     if (!expression.test(line.endsWith('\r') ? line.slice(0, -1) : line)) continue
     hits.push({ file, line: number, text: line.trim().slice(0, maxChars) })
@@ -30,18 +30,18 @@ function hitsIn(file) {
   return hits
 }
 
-/** Empty for what is too large, binary or unreadable. @param {string} path */
+/** Null for what is too large, binary or unreadable. @param {string} path */
 function textOf(path) {
   try {
     // One call each to open, read and close: in a large tree most of the time goes there.
     const file = openSync(path, 'r')
     try {
       const bytes = buffer.subarray(0, readSync(file, buffer))
-      return bytes.length > maxFileBytes || bytes.includes(0) ? '' : bytes.toString()
+      return bytes.length > maxFileBytes || bytes.includes(0) ? null : bytes.toString()
     } finally {
       closeSync(file)
     }
   } catch {
-    return ''
+    return null
   }
 }

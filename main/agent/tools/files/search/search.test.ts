@@ -18,6 +18,7 @@ test.each([
   [{ pattern: 'foo(' }, 'a.md:2: Two foo('],
   [{ pattern: ';$', include: '*.{js,ts}' }, 'src/app.ts:1: two();'],
   [{ pattern: 'three', include: 'src/**/*' }, 'src/sub/c.tsx:1: three'],
+  [{ pattern: '^$', include: 'a.*' }, 'a.md:3: '],
   [{ pattern: 'three', path: 'docs' }, 'No matches.'],
 ])('search_files finds %j', async (args, output) => {
   const { call } = toolWorkspace(FILES)

@@ -1,0 +1,87 @@
+import type { GitBranch, GitBranchOptions } from '../../../shared/git.ts'
+import { actionError, NOT_A_REPO } from './errors.ts'
+import { git } from './run.ts'
+
+/** A branch, tag or commit as git may be told of it; null for what it could take for an option or a range. */
+export function safeRef(ref: string): string | null {
+  const name = ref.trim()
+  return /^(?!-)[\w./-]{1,120}$/.test(name) && !name.includes('..') ? name : null
+}
+
+export async function listBranches(root: string): Promise<GitBranch[]> {
+  const format = '--format=%(refname:lstrip=2)%09%(objectname:short)%09%(HEAD)'
+  const result = await git(root, ['for-each-ref', format, 'refs/heads'])
+  if (result.code === 0) return result.stdout.split(/\r?\n/).filter(Boolean).map(branchOf)
+  if (NOT_A_REPO.test(result.stderr)) return []
+  throw actionError('git branch list', result, 'Open a valid git repository and retry.')
+}
+
+function branchOf(line: string): GitBranch {
+  const [name = '', hash = '', head] = line.split('\t')
+  return { name, hash, current: head === '*' }
+}
+
+const OVERWRITES = /would be overwritten|local changes|uncommitted changes|would overwrite/i
+const CONFLICT = /unmerged|conflict|merge in progress|resolve your current index|index first/i
+
+/** Switches to a branch. What the user has not committed is never lost. */
+export async function checkout(root: string, branch: string): Promise<true> {
+  const ref = safeRef(branch)
+  if (!ref)
+    throw new Error(
+      'INVALID_REF: use a branch name of 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash).',
+    )
+  // Without the dashes a folder of that name would count too, and git would throw its edits away.
+  const result = await git(root, ['checkout', ref, '--'])
+  if (result.code === 0) return true
+
+  const output = result.stdout + result.stderr
+  if (OVERWRITES.test(output))
+    throw new Error(
+      `git checkout blocked: switching to "${ref}" would overwrite your local changes. Commit or stash them first, then retry.`,
+    )
+  // A missing branch may be named after a conflict.
+  if (CONFLICT.test(output) && !output.includes('invalid reference'))
+    throw new Error(
+      'git checkout blocked: the repository has unresolved conflicts (or an in-progress merge). Resolve them, or run git merge --abort, before switching branches.',
+    )
+  throw actionError(
+    'git checkout',
+    result,
+    'Use git branch --list to see available branches, or create one first (git checkout -b <name>).',
+  )
+}
+
+export async function createBranch(
+  root: string,
+  name: string,
+  { startPoint = '', checkout = false }: GitBranchOptions = {},
+): Promise<GitBranch> {
+  const branch = safeRef(name)
+  if (!branch)
+    throw new Error(
+      'INVALID_BRANCH: use 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash, no "..").',
+    )
+  const start = startPoint.trim() ? [await existingStart(root, startPoint)] : []
+  const result = await git(root, [...(checkout ? ['checkout', '-b'] : ['branch']), branch, ...start])
+  if (result.code !== 0) {
+    const reason = (result.stderr.trim() || result.stdout.trim()).slice(0, 400)
+    throw new Error(`git branch create failed: ${reason}. Pick a different name or check the start point.`)
+  }
+  // A branch of a repository without commits has no hash yet.
+  const { code, stdout } = await git(root, ['rev-parse', '--short', `refs/heads/${branch}`])
+  return { name: branch, hash: code === 0 ? stdout.trim() : '', current: checkout }
+}
+
+async function existingStart(root: string, startPoint: string): Promise<string> {
+  const start = safeRef(startPoint)
+  if (!start)
+    throw new Error(
+      'INVALID_START_POINT: use a branch, tag or commit ref (letters, digits, dots, dashes, slashes).',
+    )
+  const { code } = await git(root, ['rev-parse', '--verify', `${start}^{commit}`])
+  if (code === 0) return start
+  throw new Error(
+    `BRANCH_START_MISSING: the start point "${start}" does not exist (unborn HEAD?). Commit first or pass an existing ref.`,
+  )
+}
