@@ -3,7 +3,8 @@ import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
 import { pinStableUserData } from './app/userData.ts'
 import { windowHandlers } from './app/window/channels.ts'
-import { createWindow, showWindow } from './app/window/main.ts'
+import { createWindow, loadPage, showWindow } from './app/window/main.ts'
+import { agentHandlers } from './entries/desktop/handlers.ts'
 import { registerIpc } from './ipc/index.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
 import { platform, setPlatform } from './platform/index.ts'
@@ -18,15 +19,16 @@ const LOAD: Step[] = [
   ['log', () => initLog(platform().paths.userData())],
 ]
 
-/** The window comes last: what its page asks for must have an answer by then. */
+/** The browser takes a second to start, so it comes first. Its page comes last: what it asks for is ready by then. */
 const READY: Step[] = [
-  ['page', () => serveRenderer()],
+  ['page server', () => serveRenderer()],
   ['boot line', () => logLine('info', 'boot', bootLine())],
+  ['window', createWindow],
   ['keystore', () => platform().keystore.load()],
   ['log level', () => setLogLevel(getSettings().logs.level)],
   ['allowed folder', ensureAppDataRoot],
-  ['hub', () => registerIpc({ ...windowHandlers })],
-  ['window', createWindow],
+  ['hub', () => registerIpc({ ...windowHandlers, ...agentHandlers })],
+  ['page', loadPage],
 ]
 
 /** When the window is closed. */

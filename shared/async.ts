@@ -37,3 +37,15 @@ export async function withTimeout<T>(
     clearTimeout(timer)
   }
 }
+
+/** Does the work for every item, a few at a time. The results stand in the order of the items. */
+export async function mapLimited<T, Result>(
+  items: readonly T[],
+  atOnce: number,
+  work: (item: T) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  for (let start = 0; start < items.length; start += atOnce)
+    results.push(...(await Promise.all(items.slice(start, start + atOnce).map(work))))
+  return results
+}

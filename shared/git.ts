@@ -12,6 +12,12 @@ export interface GitChange {
   staged: boolean
 }
 
+/** Both sides changed the path. Takes the two letters that git gives it, or the one of a `GitChange`. */
+export function isConflictStatus(status: string): boolean {
+  const letters = status.trim()
+  return letters.includes('U') || letters === 'AA' || letters === 'DD'
+}
+
 export interface GitDiffPatch {
   path: string
   patch: string
@@ -42,6 +48,8 @@ export interface GitIdentity {
   name: string
   email: string
 }
+
+export const WORKTREE_NAME_RE = /^[a-z0-9][a-z0-9_-]{0,39}$/
 
 export interface WorktreeInfo {
   name: string

@@ -1,7 +1,11 @@
 import { REQUESTS } from '../../shared/bridge/index.ts'
 import { UNLISTED } from '../../shared/bridge/unlisted.ts'
+import { agent } from './areas/agent.ts'
 import { files } from './areas/files.ts'
+import { git } from './areas/git.ts'
 import { models } from './areas/models.ts'
+import { security } from './areas/security.ts'
+import { sessions } from './areas/sessions.ts'
 import { settings } from './areas/settings.ts'
 import type { Forwards } from './forwards.ts'
 import { type Handler, handle, handleTrusted } from './hub.ts'
@@ -49,7 +53,16 @@ const REFUSALS: { [M in Member]?: object } = {
  * without one rejects with "NOT_BUILT".
  */
 export function registerIpc(handed: Handlers): void {
-  const handlers: { readonly [M in Member]?: Handler } = { ...files, ...settings, ...models, ...handed }
+  const handlers: { readonly [M in Member]?: Handler } = {
+    ...files,
+    ...settings,
+    ...models,
+    ...agent,
+    ...security,
+    ...git,
+    ...sessions,
+    ...handed,
+  }
   for (const [name, channel] of Object.entries(CHANNELS)) {
     const member = name as Member
     const handler = handlers[member] ?? notBuilt

@@ -30,23 +30,26 @@ beforeEach(async () => {
   const { setPlatform } = await import('../../platform/index.ts')
   const { createHeadlessPlatform } = await import('../../platform/headless.ts')
   const headless = createHeadlessPlatform()
+  const window = {
+    load: (url) => loads.push(url),
+    url: () => PLAIN,
+    show,
+  } as Partial<MainWindow> as MainWindow
   const desktop: Platform = {
     ...headless,
     paths: { ...headless.paths, userData: () => root, resources: () => join(root, 'resources') },
     createWindow(_options, given) {
       events = given
-      return {
-        load: (url: string) => loads.push(url),
-        url: () => PLAIN,
-        show,
-      } as Partial<MainWindow> as MainWindow
+      return window
     },
+    window: () => window,
     errorBox: async (title) => void boxes.push(title),
     quit,
   }
   setPlatform(desktop)
-  const { createWindow } = await import('./main.ts')
+  const { createWindow, loadPage } = await import('./main.ts')
   await createWindow()
+  loadPage()
 })
 afterEach(() => rmSync(root, { recursive: true }))
 

@@ -19,7 +19,7 @@ const MAX_REVIVALS = 2
 
 let revivals = 0
 
-/** Opens the one window and keeps a page in it. The program ends with it. */
+/** Opens the one window, empty at first, and keeps its page alive. The program ends with it. */
 export async function createWindow(): Promise<void> {
   const index = join(pageFolder(), 'index.html')
   if (!existsSync(index)) return refuseToStart(index)
@@ -29,7 +29,6 @@ export async function createWindow(): Promise<void> {
   let retries = 0
   let retry: NodeJS.Timeout | undefined
 
-  const load = () => window.load(pageAddress(switches, effectsOff()))
   const show = () => {
     shown = true
     window.show()
@@ -54,7 +53,7 @@ export async function createWindow(): Promise<void> {
         logLine('error', 'load', `did-fail-load ${failure.code} ${failure.description} ${failure.url}`)
         if (retries === MAX_RETRIES) return tellLoadFailed(failure)
         retries++
-        retry = setTimeout(load, RETRY_STEP_MS * retries)
+        retry = setTimeout(loadPage, RETRY_STEP_MS * retries)
       },
       pageGone(reason, exitCode) {
         logLine('error', 'renderer', `render-process-gone: ${reason} exitCode=${exitCode}`)
@@ -63,7 +62,7 @@ export async function createWindow(): Promise<void> {
         revivals++
         retries = 0
         breakEffects()
-        load()
+        loadPage()
       },
       answers: (responsive) =>
         responsive
@@ -79,8 +78,12 @@ export async function createWindow(): Promise<void> {
     logLine('error', 'boot', `ready-to-show did not fire within 20s — forcing show. url=${window.url()}`)
     show()
   }, FIRST_PAINT_MS)
-  load()
   const smoke = switches.smoke ? watchSmoke(window) : null
+}
+
+/** Only when the hub is there to answer what the page asks first. */
+export function loadPage(): void {
+  platform().window()?.load(pageAddress(readSwitches(), effectsOff()))
 }
 
 /** For a second launch: the window comes to the front. Without one it is just about to open, or to close. */

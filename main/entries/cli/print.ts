@@ -37,8 +37,8 @@ const LINES: { readonly [T in AgentEventType]?: (event: EventOf<T>, maxPrint: nu
 }
 
 /** An event as text for the terminal; empty for one that says nothing there. */
-export function lineOf<T extends AgentEventType>(event: EventOf<T> & AgentEvent, maxPrint: number): string {
-  const line: ((event: EventOf<T>, maxPrint: number) => string) | undefined = LINES[event.type as T]
+export function lineOf(event: AgentEvent, maxPrint: number): string {
+  const line = LINES[event.type] as ((event: AgentEvent, maxPrint: number) => string) | undefined
   return line?.(event, maxPrint) ?? ''
 }
 

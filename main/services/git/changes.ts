@@ -31,7 +31,5 @@ export async function stage(root: string, paths: readonly string[]): Promise<tru
   }
   if (failures.length === 0) return true
   const count = failures.length
-  throw new Error(
-    `git stage failed for ${count} path(s): ${failures.join('; ')}. Check the paths and retry.`,
-  )
+  throw new Error(`git stage failed for ${count} path(s): ${failures.join('; ')}. Check the paths and retry.`)
 }

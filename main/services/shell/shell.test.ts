@@ -93,6 +93,18 @@ test('a program ends at its limits', async () => {
   expect(await runProgram('sleep', ['60'], { cwd, timeoutMs: 60_000, signal })).toMatchObject({ code: 130 })
 })
 
+test('a program that is given time cleans up before it goes', async () => {
+  const abort = new AbortController()
+  const run = await runProgram('sh', ['-c', 'trap "echo clean; exit" TERM; echo ready; sleep 60 & wait'], {
+    cwd: tempFolder(),
+    timeoutMs: 60_000,
+    graceMs: 60_000,
+    signal: abort.signal,
+    onLine: (line) => line === 'ready' && abort.abort(),
+  })
+  expect(run).toMatchObject({ ended: 'abort', stdout: 'ready\nclean\n' })
+})
+
 test('a child gets no secrets', () => {
   vi.stubEnv('PLAIN', 'value')
   vi.stubEnv('SSH_AUTH_SOCK', '/tmp/agent')

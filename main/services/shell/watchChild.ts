@@ -37,9 +37,10 @@ export function watchChild(start: () => ChildProcess, watch: ChildWatch): Promis
     function end(reason: 'timeout' | 'abort'): void {
       if (killedFor) return
       killedFor = reason
-      if (!watch.graceMs) return kill(reason)
-      killTree(child, 'SIGTERM')
-      watchdog = setTimeout(() => kill(reason), watch.graceMs).unref()
+      if (watch.graceMs) {
+        killTree(child, 'SIGTERM')
+        watchdog = setTimeout(() => kill(reason), watch.graceMs).unref()
+      } else kill(reason)
     }
     function kill(reason: 'timeout' | 'abort'): void {
       killTree(child)

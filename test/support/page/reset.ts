@@ -3,6 +3,7 @@ import './fakeBridge.ts'
 
 import { cleanup } from '@testing-library/react'
 import { afterEach } from 'vitest'
+import { useDraft } from '../../../src/components/composer/draft.ts'
 import { useToasts } from '../../../src/lib/toasts.ts'
 import { useAppStore } from '../../../src/store/appStore.ts'
 import { openGate } from '../../../src/store/run/gate.ts'
@@ -10,6 +11,16 @@ import { startRunRecord } from '../../../src/store/run/record.ts'
 import { flushStream } from '../../../src/store/run/stream.ts'
 import { stopWatchdog } from '../../../src/store/run/watchdog.ts'
 import { fakeBridge } from './fakeBridge.ts'
+
+// jsdom lays nothing out, so it lacks what tells of it.
+window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList
+window.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+Element.prototype.scrollTo ??= () => {}
+Element.prototype.scrollIntoView ??= () => {}
 
 afterEach(() => {
   cleanup()
@@ -24,4 +35,5 @@ afterEach(() => {
   fakeBridge.reset()
   useAppStore.setState(useAppStore.getInitialState(), true)
   useToasts.setState([], true)
+  useDraft.setState(useDraft.getInitialState(), true)
 })

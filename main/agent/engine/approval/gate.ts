@@ -6,6 +6,7 @@ import { isMutatingCommand } from '../../../services/safety/mutating.ts'
 import { shouldAutoApprove } from '../../gates/permission.ts'
 import { TASK_MODE_SPECS } from '../../prompts/taskModes.ts'
 import { rememberDoomDecision } from '../calls/doomLoop.ts'
+import { checkpointBeforeWrite } from '../run/checkpoints.ts'
 import { currentMode, type Run } from '../run/run.ts'
 import { askUser } from './ask.ts'
 import { cardDetail } from './card.ts'
@@ -25,7 +26,10 @@ export async function gate(run: Run, request: ApprovalRequest, fromSubagent = fa
   if (request.kind === 'doom_loop') return decideDoomLoop(run, request)
 
   const allowed = await decide(run, request, fromSubagent)
-  if (allowed && request.kind === 'write') run.flags.wrote = true
+  if (allowed && request.kind === 'write') {
+    run.flags.wrote = true
+    await checkpointBeforeWrite(run)
+  }
   return allowed
 }
 

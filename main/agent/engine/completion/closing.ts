@@ -4,6 +4,7 @@ import { clearRunGates, getRunGates } from '../../gates/runGates.ts'
 import { clearGuard } from '../../tools/edit/guard.ts'
 import { briefErr, friendlyError } from '../errors.ts'
 import type { LoopResult } from '../loop/types.ts'
+import { rememberWrites } from '../run/checkpoints.ts'
 import { isAborted, type Run } from '../run/run.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { meetGoal, planDraft, savePlan, sendFinalEvents, sendPlan } from './finalEvents.ts'
@@ -63,6 +64,7 @@ export function failRun(run: Run, failure: unknown): void {
 
 /** Comes last on every way out of a run, and does what the others could not. */
 export function cleanUpRun(run: Run): void {
+  rememberWrites(run)
   releaseSession(run)
   const missed = run.end.outcome === null
   if (missed && isAborted(run)) emitTaskReport(run, { outcome: 'aborted', note: abortNote(run) })

@@ -45,6 +45,8 @@ export interface Run {
   readonly evidence: RunEvidence
   readonly counters: RunCounters
   readonly flags: RunFlags
+  /** The one before the first write, from the moment that it is begun. */
+  checkpoint: Promise<void> | null
   /** Totals of all passes so far; null until the first has ended. */
   usage: RunUsageTotals | null
   /** When the model began to reason, and when its first text came; 0 for never. */
@@ -81,8 +83,6 @@ export interface RunCounters {
 export interface RunFlags {
   /** A write was approved: the run may have changed files. */
   wrote: boolean
-  /** The checkpoint before the first write was taken. */
-  checkpointDone: boolean
   planSubmitted: boolean
 }
 

@@ -5,6 +5,7 @@ import { offeredToolDefs } from '../../tools/definitions.ts'
 import { endEarly } from '../completion/closing.ts'
 import { resolveCredentials } from '../credentials.ts'
 import type { LoopOptions } from '../loop/types.ts'
+import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
 import { openConversation } from './conversation.ts'
 import type { Run } from './run.ts'
@@ -17,6 +18,7 @@ export type Prepared = Omit<LoopOptions, 'ctx'>
 export async function setUp(run: Run): Promise<Prepared | null> {
   run.creds = resolveCredentials(run.params, run.settings)
   if (lacksKey(run)) return endWithoutKey(run)
+  await checkpointBeforeTurn(run)
   run.envSummary = machineSummary()
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)

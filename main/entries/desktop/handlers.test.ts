@@ -1,0 +1,145 @@
+import { statSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AgentEvent, EventOf } from '../../../shared/agentEvents.ts'
+import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import {
+  type ModelServer,
+  type Script,
+  startModelServer,
+  turn,
+} from '../../../test/support/modelServer/index.ts'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { testRun } from '../../../test/support/testRun.ts'
+import { gate } from '../../agent/engine/approval/gate.ts'
+import { registerIpc } from '../../ipc/index.ts'
+import { createHeadlessPlatform, type HeadlessPlatform } from '../../platform/headless.ts'
+import { setPlatform } from '../../platform/index.ts'
+import { approvalRulesPath } from '../../services/approvals/ruleFiles.ts'
+import { saveSettings } from '../../services/settings/store.ts'
+import { agentHandlers } from './handlers.ts'
+import { flushToPage, sendToPage } from './pageEvents.ts'
+import { openWindowRun } from './windowRun.ts'
+
+let desktop: HeadlessPlatform
+let server: ModelServer | undefined
+let events: AgentEvent[]
+
+beforeEach(() => {
+  vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder())
+  events = []
+  desktop = createHeadlessPlatform()
+  desktop.send = (channel, event) => {
+    if (channel === 'plm:agent-event') events.push(event as AgentEvent)
+  }
+  setPlatform(desktop)
+  registerIpc(agentHandlers)
+})
+afterEach(async () => {
+  flushToPage()
+  setPlatform(createHeadlessPlatform())
+  await server?.close()
+})
+
+/** As the page calls it. */
+const ask = (channel: string, ...args: unknown[]) =>
+  desktop.handlers.get(`plm:${channel}`)?.({ url: 'varova://bundle/index.html', topFrame: true }, ...args)
+
+const sent = <T extends AgentEvent['type']>(type: T) =>
+  events.filter((event): event is EventOf<T> => event.type === type)
+
+/** A model that plays these turns, with the settings that lead to it. */
+async function serve(...turns: Script[]) {
+  server = await startModelServer(turns)
+  saveSettings({ ...DEFAULT_SETTINGS, providers: { custom: { baseUrl: server.url } } })
+  const request = { sessionId: crypto.randomUUID(), workspace: tempFolder(), model: 'custom/scripted-model' }
+  return (text: string) => ask('agent:run', { ...request, text })
+}
+
+test('text is pushed every 16 ms at most, whole and in order, and before whatever follows it', () => {
+  vi.useFakeTimers()
+  for (let n = 0; n < 5000; n++) {
+    sendToPage({ type: 'text_delta', text: `${n} ` })
+    vi.advanceTimersByTime(1)
+  }
+  sendToPage({ type: 'think_delta', text: 'Hm.' })
+  sendToPage({ type: 'turn_end' })
+  const texts = sent('text_delta')
+  expect(texts.length).toBeLessThanOrEqual(Math.ceil(5000 / 16))
+  expect(texts.map(({ text }) => text).join('')).toBe(
+    Array.from({ length: 5000 }, (_, n) => `${n} `).join(''),
+  )
+  expect(events.slice(-3).map(({ type }) => type)).toEqual(['text_delta', 'think_delta', 'turn_end'])
+})
+
+test.each([
+  ['1000', 5000],
+  ['word', 45_000],
+  ['120000', 120_000],
+])('with a limit of %s ms a question waits for %i ms', async (limit, ms) => {
+  vi.useFakeTimers()
+  vi.stubEnv('VAROVA_DECISION_TIMEOUT_MS', limit)
+  const answered = vi.fn()
+  void openWindowRun().io.getDecision('a').then(answered)
+  await vi.advanceTimersByTimeAsync(ms - 1)
+  expect(answered).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(answered).toHaveBeenCalledWith(undefined)
+})
+
+test('a request beyond repair is answered, and the run that is at work goes on', async () => {
+  const run = await serve(turn.silence('Working'))
+  await run('hi')
+  await expect.poll(() => sent('text_delta')).toHaveLength(1)
+  await ask('agent:run', null)
+  expect(sent('error')).toMatchObject([
+    { code: 'NO_PARAMS', message: expect.stringContaining('Run not started') },
+  ])
+  expect(sent('aborted')).toEqual([])
+  await ask('agent:abort')
+  await expect
+    .poll(() => events.slice(-3).map(({ type }) => type))
+    .toEqual(['aborted', 'task_report', 'turn_end'])
+})
+
+test('a new run takes the place of the old one, of which nothing more is heard', async () => {
+  const run = await serve(
+    turn.tool('run_command', { command: 'ls' }, { text: 'First.' }),
+    turn.text('Second.'),
+  )
+  await run('one')
+  await expect.poll(() => sent('approval_request')).toHaveLength(1)
+  const before = events.length
+  await run('two')
+  await expect.poll(() => sent('turn_end')).toHaveLength(1)
+  expect(events[before]).toMatchObject({ kind: 'run_start' })
+  expect(sent('aborted')).toEqual([])
+  expect(sent('task_report')).toMatchObject([{ outcome: 'completed', summary: 'Second.' }])
+})
+
+test('a rule that is revoked on the page no longer holds in the open session', async () => {
+  const install = (what: string) => ({
+    kind: 'command' as const,
+    title: 'Run command',
+    detail: '',
+    payload: { command: `npm install ${what}` },
+  })
+  const decide = async (requestId: string) => ({ requestId, action: 'always' as const })
+  const first = testRun({ workspace: tempFolder(), decide })
+  expect(await gate(first.run, install('left-pad'))).toBe(true)
+  expect(statSync(approvalRulesPath()).mode & 0o777).toBe(0o600)
+
+  const { workspace, params } = first.run
+  const next = testRun({ workspace, params })
+  expect(await gate(next.run, install('other'))).toBe(true)
+  expect(await ask('approvals:revoke', workspace, 'cmd:npm install')).toBe(1)
+  expect(await gate(next.run, install('other'))).toBe(false)
+  expect(next.events).toMatchObject([{ type: 'approval_request' }])
+})
+
+test('an approved plan ends the "plan" task mode, and the page is told', async () => {
+  const sessionId = crypto.randomUUID()
+  expect(await ask('agent:task-mode', sessionId, 'plan')).toEqual({ ok: true, taskMode: 'plan' })
+  expect(await ask('agent:plan-approve', sessionId, 'maybe')).toEqual({ ok: true, choice: 'revise' })
+  expect(await ask('agent:plan-approve', sessionId, 'auto')).toEqual({ ok: true, choice: 'auto' })
+  expect(events).toEqual([{ type: 'task_mode', taskMode: 'build' }])
+})

@@ -1,0 +1,96 @@
+import { copyFile, lstat, mkdir, readdir, realpath, unlink } from 'node:fs/promises'
+import { dirname, isAbsolute, join, normalize, relative } from 'node:path'
+import { mapLimited } from '../../../shared/async.ts'
+import { IGNORED_DIRS } from '../files/ignore.ts'
+import { realLocation } from '../files/realLocation.ts'
+import { isInside } from '../files/roots.ts'
+import { checkpointsFolder } from './manifest.ts'
+
+const MAX_FILES = 3000
+const MAX_FILE_BYTES = 5 * 1024 * 1024
+const MAX_TOTAL_BYTES = 200 * 1024 * 1024
+const MAX_DEPTH = 14
+/** Files copied at the same time. */
+const COPIES = 16
+
+/** Copies the files of a workspace and answers their paths in it. */
+export async function copyFiles(root: string, copies: string): Promise<string[]> {
+  await mkdir(copies, { recursive: true })
+  const files = await filesIn(root)
+  // A file that vanished or cannot be read keeps no other from being copied.
+  await mapLimited(files, COPIES, (file) => copy(join(root, file), join(copies, file)).catch(() => {}))
+  return files
+}
+
+async function filesIn(root: string): Promise<string[]> {
+  const files: string[] = []
+  let bytes = 0
+  const isFull = () => files.length >= MAX_FILES || bytes >= MAX_TOTAL_BYTES
+
+  async function walk(folder: string, depth: number): Promise<void> {
+    if (depth > MAX_DEPTH || isFull()) return
+    // In a workspace that holds our own data, a checkpoint would copy all earlier ones.
+    if (folder === checkpointsFolder()) return
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+    for (const entry of entries) {
+      if (isFull()) return
+      const path = join(folder, entry.name)
+      if (entry.isDirectory() && !IGNORED_DIRS.has(entry.name)) await walk(path, depth + 1)
+      if (!entry.isFile()) continue
+      const size = (await lstat(path).catch(() => null))?.size ?? Infinity
+      if (size > MAX_FILE_BYTES || bytes + size > MAX_TOTAL_BYTES) continue
+      files.push(relative(root, path))
+      bytes += size
+    }
+  }
+  await walk(root, 0)
+  return files
+}
+
+/** Copies files back into their workspace. What the list names outside of it is skipped. */
+export async function restoreFiles(
+  root: string,
+  copies: string,
+  files: unknown,
+): Promise<{ restored: number; skipped: number }> {
+  const entries: unknown[] = Array.isArray(files) ? files : []
+  const outcomes = await mapLimited(entries, COPIES, (entry) => restoreFile(root, copies, entry))
+  const restored = outcomes.filter(Boolean).length
+  return { restored, skipped: entries.length - restored }
+}
+
+async function restoreFile(root: string, copies: string, entry: unknown): Promise<boolean> {
+  const path = safeRelEntry(entry)
+  if (!path) return false
+  const source = join(copies, path)
+  const target = join(root, path)
+  try {
+    if (!(await lstat(source)).isFile() || !(await leadsInto(root, dirname(target)))) return false
+    // A link that has taken the file's place must go: the copy would end up where it points.
+    if ((await lstat(target).catch(() => null))?.isSymbolicLink()) await unlink(target)
+    await copy(source, target)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** A path from a manifest, which may have been changed by hand; null unless it stays in its folder. */
+export function safeRelEntry(entry: unknown): string | null {
+  if (typeof entry !== 'string' || !entry.trim() || entry.includes('\0')) return null
+  if (isAbsolute(entry) || /^(?:[a-z]:|[\\/]{2})/i.test(entry)) return null
+  if (entry.split(/[\\/]+/).includes('..')) return null
+  const path = normalize(entry)
+  return isAbsolute(path) || /^\.[\\/]?$/.test(path) ? null : path
+}
+
+/** Whether a folder, which may still be missing, really lies in the workspace: links may lead out of it. */
+async function leadsInto(root: string, folder: string): Promise<boolean> {
+  const location = await realLocation(folder)
+  return location !== null && isInside(await realpath(root), location.path)
+}
+
+async function copy(source: string, target: string): Promise<void> {
+  await mkdir(dirname(target), { recursive: true })
+  await copyFile(source, target)
+}

@@ -1,0 +1,81 @@
+import { stat } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import type { CheckpointEntry, CheckpointManifest, CheckpointRestoreResult } from '../../../shared/git.ts'
+import { copyFiles, restoreFiles } from './fileSnapshot.ts'
+import { restoreCommit, takeCommit } from './gitSnapshot.ts'
+import { copiesOf, readManifest, readManifests, writeManifest } from './manifest.ts'
+import { pruneOld } from './prune.ts'
+
+const MAX_LABEL = 200
+
+/**
+ * Takes a snapshot of a workspace to come back to: a commit where git can make one, else copies of the files.
+ * @param sessionId the conversation that the state of the files belongs to
+ */
+export async function create(root: string, label: string, sessionId?: string): Promise<CheckpointManifest> {
+  const workspace = await existingWorkspace(root)
+  const common = {
+    id: Date.now().toString(36) + Math.random().toString(36).slice(2, 8),
+    label: label.slice(0, MAX_LABEL) || 'checkpoint',
+    at: Date.now(),
+    root: workspace,
+    ...(sessionId && { sessionId }),
+  }
+  const manifest = await snapshot(common)
+  await writeManifest(manifest)
+  await pruneOld()
+  return manifest
+}
+
+async function snapshot(
+  common: Pick<CheckpointManifest, 'id' | 'label' | 'at' | 'root' | 'sessionId'>,
+): Promise<CheckpointManifest> {
+  const { id, label, root } = common
+  const commit = await takeCommit(root, id, label)
+  if (commit) return { ...common, ...commit, files: [], kind: 'shadow' }
+  const files = await copyFiles(root, copiesOf(id))
+  return { ...common, files, fileCount: files.length, kind: 'files' }
+}
+
+/** The checkpoints of a workspace, newest first. */
+export async function list(root: string): Promise<CheckpointEntry[]> {
+  const workspace = resolve(root)
+  const manifests = await readManifests()
+  return manifests
+    .filter((manifest) => manifest.root === workspace)
+    .sort((one, other) => other.at - one.at)
+    .map(({ id, label, at, fileCount, kind }) => ({
+      id,
+      label: kind === 'shadow' ? `${label} · shadow-commit` : label,
+      at,
+      fileCount,
+    }))
+}
+
+/** Puts the files of a workspace back as they were. Files that came later stay. */
+export async function restore(root: string, id: string): Promise<CheckpointRestoreResult> {
+  const name = id.replace(/[^\w-]/g, '')
+  if (!name) throw new Error('CHECKPOINT_NOT_FOUND')
+  const workspace = await existingWorkspace(root)
+  const manifest = await readManifest(name)
+  if (!manifest) throw new Error('CHECKPOINT_NOT_FOUND')
+  if (manifest.root && resolve(manifest.root) !== workspace) throw new Error('CHECKPOINT_ROOT_MISMATCH')
+
+  const { kind, commit, sessionId } = manifest
+  const common = { id: name, ...(sessionId && { sessionId }) }
+  if (kind !== 'shadow')
+    return { ...common, kind: 'files', ...(await restoreFiles(workspace, copiesOf(name), manifest.files)) }
+  await restoreCommit(workspace, commit)
+  return { ...common, kind, restored: -1, skipped: 0, ...(commit && { commit }) }
+}
+
+async function existingWorkspace(root: string): Promise<string> {
+  if (!root.trim()) throw new Error('WORKSPACE_REQUIRED')
+  const workspace = resolve(root.trim())
+  const isFolder = await stat(workspace).then(
+    (found) => found.isDirectory(),
+    () => false,
+  )
+  if (!isFolder) throw new Error('WORKSPACE_NOT_FOUND')
+  return workspace
+}

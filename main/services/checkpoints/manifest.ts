@@ -1,0 +1,38 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { mapLimited } from '../../../shared/async.ts'
+import type { CheckpointManifest } from '../../../shared/git.ts'
+import { isRecord } from '../../../shared/isRecord.ts'
+import { platform } from '../../platform/index.ts'
+import { writeAtomic } from '../files/atomicWrite.ts'
+import { jsonText } from '../files/jsonStore.ts'
+
+/** Manifests read at the same time. */
+const READS = 16
+
+export const checkpointsFolder = (): string => join(platform().paths.userData(), 'checkpoints')
+export const folderOf = (id: string): string => join(checkpointsFolder(), id)
+/** Where the copies of a checkpoint lie. */
+export const copiesOf = (id: string): string => join(folderOf(id), 'files')
+
+const fileOf = (id: string) => join(folderOf(id), 'manifest.json')
+
+export const writeManifest = (manifest: CheckpointManifest): Promise<void> =>
+  writeAtomic(fileOf(manifest.id), jsonText(manifest))
+
+/** Null when the checkpoint has none that can be read, or only that of another one. */
+export async function readManifest(id: string): Promise<CheckpointManifest | null> {
+  try {
+    const raw: unknown = JSON.parse(await readFile(fileOf(id), 'utf8'))
+    return isRecord(raw) && raw.id === id ? (raw as unknown as CheckpointManifest) : null
+  } catch {
+    return null
+  }
+}
+
+/** Those of every workspace. */
+export async function readManifests(): Promise<CheckpointManifest[]> {
+  const ids = await readdir(checkpointsFolder()).catch(() => [])
+  const manifests = await mapLimited(ids, READS, readManifest)
+  return manifests.filter((manifest) => manifest !== null)
+}

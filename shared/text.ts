@@ -1,0 +1,21 @@
+/** The beginning of a text that is too long, with a mark below it. */
+export const clipText = (text: string, limit: number): string =>
+  text.length > limit ? `${text.slice(0, limit)}\n…[truncated]` : text
+
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+/** A text as it stands in HTML, between tags as well as in an attribute. */
+export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (mark) => ENTITIES[mark] ?? mark)
+
+/** A Markdown code block. Its fence is longer than any inside, so the content cannot end it. */
+export function fenced(content: string, language = ''): string {
+  const longest = (content.match(/`+/g) ?? []).reduce((length, run) => Math.max(length, run.length), 2)
+  const fence = '`'.repeat(longest + 1)
+  return `${fence}${language}\n${content}\n${fence}`
+}

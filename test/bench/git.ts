@@ -1,0 +1,54 @@
+import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { status } from '../../main/services/git/status.ts'
+
+const FOLDERS = 50
+const FILES_A_FOLDER = 100
+const ROUNDS = 41
+
+const run = promisify(execFile)
+
+/** The page asks for the state of the repository after every change, beside the same question put to git itself. */
+export default async function git() {
+  const root = mkdtempSync(join(tmpdir(), 'bench-git-'))
+  const bare = (...args: string[]) => run('git', ['-C', root, ...args])
+  try {
+    const write = (text: string, files: number) => {
+      for (let n = 0; n < FOLDERS * files; n++)
+        writeFileSync(join(root, `part${n % FOLDERS}`, `${Math.floor(n / FOLDERS)}.ts`), text)
+    }
+    for (let n = 0; n < FOLDERS; n++) mkdirSync(join(root, `part${n}`))
+    write('export const value = 1\n', FILES_A_FOLDER)
+    await bare('init', '-q')
+    await bare('add', '.')
+    await bare('-c', 'user.name=Ada', '-c', 'user.email=ada@localhost', 'commit', '-qm', 'first')
+    write('export const value = 2\n', 10)
+
+    const times = { ours: [] as number[], bare: [] as number[] }
+    for (let round = 0; round < ROUNDS; round++) {
+      times.ours.push(await time(() => status(root)))
+      times.bare.push(await time(() => bare('status', '--porcelain=v1', '-b', '-z')))
+    }
+    const [ours, least] = [median(times.ours), median(times.bare)]
+    return [
+      {
+        what: `gitStatus, ${FOLDERS * 10} of ${FOLDERS * FILES_A_FOLDER} files changed`,
+        figure: `${ours.toFixed(1)} ms`,
+        against: `git status: ${least.toFixed(1)} ms: ${(ours - least).toFixed(1)} ms more (at most 10)`,
+      },
+    ]
+  } finally {
+    rmSync(root, { recursive: true })
+  }
+}
+
+async function time(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
