@@ -1,10 +1,11 @@
+import { withTimeout } from '../shared/async.ts'
 import { APP_VERSION } from '../shared/version.ts'
 import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
 import { pinStableUserData } from './app/userData.ts'
 import { windowHandlers } from './app/window/channels.ts'
 import { createWindow, loadPage, showWindow } from './app/window/main.ts'
-import { agentHandlers } from './entries/desktop/handlers.ts'
+import { agentHandlers, endAgentWork } from './entries/desktop/handlers.ts'
 import { registerIpc } from './ipc/index.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
 import { platform, setPlatform } from './platform/index.ts'
@@ -32,7 +33,7 @@ const READY: Step[] = [
 ]
 
 /** When the window is closed. */
-const QUIT: Step[] = []
+const QUIT: Step[] = [['agent', () => withTimeout(endAgentWork(), 3_000, 'the run did not end in time')]]
 
 await runSteps(LOAD)
 if (await platform().singleInstance(() => void showWindow())) {

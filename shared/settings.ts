@@ -13,7 +13,7 @@ export interface ProviderEntry {
   lastModels?: string[]
   models?: string[]
   fetchedAt?: number
-  lastModelWarning?: string
+  lastModelWarning?: string | undefined
   [member: string]: unknown
 }
 
@@ -77,7 +77,7 @@ export interface UiSettings {
   glassLevel?: string
   ambientGlow?: boolean
   specularEdges?: boolean
-  chatWidth?: number
+  chatWidth?: string
   reduceMotion?: boolean
   motionSpeed?: number
   sidebarWidth?: number
@@ -89,7 +89,7 @@ export interface PreviewSettings {
   autoRefresh?: boolean
   console?: boolean
   customCommand?: string
-  deviceFrame?: string
+  deviceFrame?: boolean
   zoom?: number
   [member: string]: unknown
 }

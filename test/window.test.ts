@@ -7,7 +7,7 @@ import { openProgram, type Program } from './support/browser/index.ts'
 
 let program: Program | undefined
 
-async function open(env?: Record<string, string>): Promise<Program> {
+async function open(env: Record<string, string> = {}): Promise<Program> {
   program = await openProgram({ env })
   return program
 }

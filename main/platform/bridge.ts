@@ -14,6 +14,8 @@ export interface PageNotes {
 }
 
 export interface BridgeTransport {
+  /** From now on every new document gets the bridge. */
+  prepared: Promise<unknown>
   push(channel: string, payload: unknown): void
 }
 
@@ -63,7 +65,7 @@ export function openBridge(
   const options = { binding: BINDING, ...bridge, accelerators: Object.keys(accelerators) }
   const source = `{${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})}`
   session.tell('Runtime.addBinding', { name: BINDING })
-  session.tell('Page.addScriptToEvaluateOnNewDocument', { source })
+  const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
 
   async function answer(from: Document, id: number, channel: string, args: unknown[]): Promise<void> {
     try {
@@ -103,6 +105,7 @@ export function openBridge(
   }
 
   return {
+    prepared,
     push(channel, payload) {
       if (current) post(current, JSON.stringify([channel, payload]))
     },

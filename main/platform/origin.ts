@@ -20,11 +20,13 @@ export function toBrowser(url: string): string {
 
 /**
  * Answers what is asked of the page's address. Caught at the browser, not at the page: a frame in a process of its own
- * would otherwise reach whatever local program listens there, and get it into the page's origin.
+ * would otherwise reach whatever local program listens there, and get it into the page's origin. The first answer waits
+ * until the page is `prepared`; its process starts meanwhile.
  */
 export function answerRequests(
   browser: Session,
   mainFrame: string,
+  prepared: Promise<unknown>,
   handler: () => PageHandler | undefined,
   log: Log,
 ): void {
@@ -34,6 +36,7 @@ export function answerRequests(
       return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     }
     const { status, headers, body } = await answer(handler(), toProgram(request.url))
+    await prepared
     browser.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

@@ -95,7 +95,6 @@ export function openWindow(
     session.tell('Log.enable')
     session.tell('Inspector.enable')
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
-    answerRequests(root, id, host.pageHandler, host.log)
     keepOneWindow(root, id, openElsewhere)
     root.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === id) closed()
@@ -116,9 +115,10 @@ export function openWindow(
       },
       failed: (error) => events.bridgeFailed('page/bridge.js', error),
     })
+    answerRequests(root, id, bridge.prepared, host.pageHandler, host.log)
     for (const name of GRANTED)
       root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: PAGE_ORIGIN })
-    if (!options.position) void centre(session)
+    if (!options.position) void centre(session).catch(() => {})
     return { session, bridge }
   }
 
@@ -153,10 +153,11 @@ export function openWindow(
   return {
     load(url) {
       address = url
-      withPage(async ({ session }) => {
+      withPage(async ({ session, bridge }) => {
+        if (toBrowser(url) === url) await bridge.prepared
         const { errorText } = await session.send('Page.navigate', { url: toBrowser(url) })
         // "Aborted" means that another page was asked for meanwhile.
-        if (!errorText || errorText === 'net::ERR_ABORTED') return session.tell('Page.resetNavigationHistory')
+        if (!errorText || errorText === 'net::ERR_ABORTED') return
         const description = errorText.replace('net::', '')
         events.loadFailed({ code: NET_CODES[description] ?? -2, description, url })
       })

@@ -14,6 +14,8 @@ export function reportPage(session: Session, mainFrame: string, events: WindowEv
     if (frame.id !== mainFrame) return
     document = frame.unreachableUrl || frame.url.startsWith('data:') ? null : frame
     leaving = false
+    // Nobody wants to go "back" to the empty document.
+    session.tell('Page.resetNavigationHistory')
   })
   session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
     if (name === 'firstPaint' && loaderId === document?.loaderId) events.firstPaint()

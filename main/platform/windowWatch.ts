@@ -22,6 +22,8 @@ export function watchWindow(session: Session, options: WindowOptions, events: Wi
   let questions = 0
   session.on('Page.javascriptDialogOpening', () => void questions++)
   session.on('Page.javascriptDialogClosed', () => void questions--)
+  // What the last page was asked may never be answered.
+  session.on('Page.frameNavigated', answered)
 
   async function readBounds(): Promise<void> {
     const window = await readWindow(session).catch(() => null)
@@ -45,6 +47,10 @@ export function watchWindow(session: Session, options: WindowOptions, events: Wi
     if (askedAt !== null || questions > 0) return
     askedAt = Date.now()
     await session.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+    answered()
+  }
+
+  function answered(): void {
     askedAt = null
     if (hung) events.answers(true)
     hung = false

@@ -1,7 +1,9 @@
+import type { CompletionParams, CompletionReply } from '../../../shared/bridge/models.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { type ModelConfig, needsKey } from '../../../shared/providers.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { collectText } from './collectText.ts'
-import { providerEnvKey } from './listing.ts'
+import { presetOf } from './presets.ts'
 import { redactKeys } from './redactKeys.ts'
 import { type Credentials, refCreds } from './routing.ts'
 import type { UsageRecord } from './types.ts'
@@ -14,28 +16,19 @@ const LIMIT_MS = 60_000
 const INLINE_SYSTEM =
   'You are an expert code assistant embedded in a desktop editor. Return ONLY the requested code or text — no explanations, no markdown fences unless the user explicitly asks for a whole markdown document. Preserve the surrounding indentation style and language of the provided context.'
 
-export interface CompletionRequest {
-  prompt: string
-  /** What the prompt is about: a diff, a selection. Only its beginning is sent. */
-  context?: string
-  system?: string
-  /** Instead of the model in use. */
-  model?: ModelConfig
-  maxTokens?: number
-  temperature?: number
+/** Only the beginning of its context is sent; its model stands in place of the one in use. */
+export interface CompletionRequest extends CompletionParams {
   /** Read again and again: the call ends when it says so. */
   signal?: { readonly aborted: boolean }
   onUsage?(usage: UsageRecord): void
 }
-
-export type Completion = { ok: true; text: string } | { ok: false; error: string }
 
 interface ModelAccess extends Credentials {
   model: ModelConfig
 }
 
 /** One answer to one prompt, without tools or reasoning, within a minute. Failures come back as text. */
-export async function aiComplete(request: CompletionRequest): Promise<Completion> {
+export async function aiComplete(request: CompletionRequest): Promise<CompletionReply> {
   const creds = resolveCreds(request.model)
   const { model, apiKey, baseUrl } = creds
   const missing = missingFor(creds)
@@ -63,7 +56,7 @@ export async function aiComplete(request: CompletionRequest): Promise<Completion
     return { ok: true, text }
   } catch (error) {
     if (ended.signal.aborted) return { ok: false, error: 'aborted' }
-    return { ok: false, error: redactKeys(error instanceof Error ? error.message : String(error), apiKey) }
+    return { ok: false, error: redactKeys(messageOf(error), apiKey) }
   } finally {
     clearInterval(poll)
     clearTimeout(limit)
@@ -75,7 +68,7 @@ function resolveCreds(override: ModelConfig | undefined): ModelAccess {
   const settings = getSettings()
   const model = override ?? settings.model
   const stored = refCreds(settings, model)
-  const variable = providerEnvKey(model.provider)
+  const variable = presetOf(model.provider)?.envKey
   const apiKey = stored.apiKey ?? (variable && process.env[variable]?.trim())
   return { model, ...stored, ...(apiKey && { apiKey }) }
 }

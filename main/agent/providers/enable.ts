@@ -1,6 +1,6 @@
 import type { ProviderEnableRequest, ProviderEnableResult } from '../../../shared/modelInfo.ts'
-import { isProviderId, needsKey, type ProviderId } from '../../../shared/providers.ts'
-import { isKeylessProvider, listModels } from './listing.ts'
+import { isProviderId, needsKey, PROVIDER_PRESETS, type ProviderId } from '../../../shared/providers.ts'
+import { listModels } from './listing.ts'
 import { openrouterLiveModels } from './models/routerList.ts'
 import { redactKeys } from './redactKeys.ts'
 
@@ -61,7 +61,7 @@ function fieldErrorsOf(
 
 function keyErrorOf(provider: ProviderId, key: string): string | null {
   if (!key) return needsKey(provider) ? 'MISSING_KEY' : null
-  return isKeylessProvider(provider) || plausibleKey(key) ? null : 'INVALID_KEY'
+  return PROVIDER_PRESETS[provider].keyless || plausibleKey(key) ? null : 'INVALID_KEY'
 }
 
 function plausibleKey(key: string): boolean {

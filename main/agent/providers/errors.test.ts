@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { httpError, providerErrorKindOf, StreamDroppedError, sanitizeErrorText } from './errors.ts'
+import {
+  httpError,
+  networkErrorMessage,
+  providerErrorKindOf,
+  StreamDroppedError,
+  sanitizeErrorText,
+} from './errors.ts'
 
 test.each<[number, string, string, string]>([
   [
@@ -29,6 +35,13 @@ test.each([
   [undefined, 'unknown'],
 ])('%s is %s', (failure, kind) => {
   expect(providerErrorKindOf(failure)).toBe(kind)
+})
+
+test('a lost connection says why, also where the cause has only a code', () => {
+  const refused = Object.assign(new AggregateError([]), { code: 'ECONNREFUSED' })
+  expect(networkErrorMessage(new TypeError('fetch failed', { cause: refused }))).toBe(
+    'fetch failed: ECONNREFUSED',
+  )
 })
 
 test('no key reaches a message', () => {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/messageOf.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
 
 export type ProviderErrorKind =
@@ -128,8 +129,6 @@ export function providerErrorKindOf(failure: unknown): ProviderErrorKind {
   )
 }
 
-export const isInvalidKeyError = (failure: unknown) => providerErrorKindOf(failure) === 'invalid_key'
-
 /** The request did not get through: worth another try. */
 export function isRetryableNetworkError(failure: unknown): boolean {
   return /ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|EPIPE|UND_ERR|socket hang up|fetch failed|network|Stream stalled/i.test(
@@ -178,13 +177,16 @@ function reasonInPayload(json: string): string {
 
 /** The client reports "fetch failed" and hangs the true reason on it as the cause. */
 export function networkErrorMessage(failure: unknown): string {
-  const cause = failure instanceof Error ? failure.cause : undefined
-  const reason = cause instanceof Error ? cause.message : typeof cause === 'string' ? cause : ''
+  const reason = failure instanceof Error ? causeText(failure.cause) : ''
   const text = messageOf(failure)
   return sanitizeErrorText(reason ? `${text}: ${reason}` : text) || 'Network error.'
 }
 
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+function causeText(cause: unknown): string {
+  // Where a name has several addresses and none answers, the cause has no message, only a code.
+  if (cause instanceof Error) return cause.message || String(memberOf(cause, 'code') ?? '')
+  return typeof cause === 'string' ? cause : ''
+}
 
 function memberOf(value: unknown, name: string): unknown {
   return typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined

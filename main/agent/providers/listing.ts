@@ -1,6 +1,8 @@
 import type { ListedModel, ModelListing, ProviderCredentials } from '../../../shared/modelInfo.ts'
-import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/providers.ts'
+import type { ProviderPreset } from '../../../shared/providers.ts'
+import { networkErrorMessage } from './errors.ts'
 import { parseModels, sortNewestFirst } from './models/listedModels.ts'
+import { presetOf, providerBaseUrl } from './presets.ts'
 import { redactKeys } from './redactKeys.ts'
 
 const FETCH_TIMEOUT_MS = 10_000
@@ -15,25 +17,6 @@ const VERSION_PATH_RE = /\/v\d+[a-z-]*(\/[^/]+)?$/i
 interface ListRequest {
   url: string
   headers: Record<string, string>
-}
-
-/** Settings may name a provider that does not exist. */
-export function presetOf(provider: string): ProviderPreset | null {
-  return isProviderId(provider) ? PROVIDER_PRESETS[provider] : null
-}
-
-export function isKeylessProvider(provider: string): boolean {
-  return presetOf(provider)?.keyless === true
-}
-
-/** The environment variable that may hold the provider's key. */
-export function providerEnvKey(provider: string): string | null {
-  return presetOf(provider)?.envKey ?? null
-}
-
-/** Where a provider is reached; empty for a custom one whose address is not given. */
-export function providerBaseUrl(provider: string, override?: string): string {
-  return (override?.trim() || presetOf(provider)?.baseUrl || '').replace(/\/+$/, '')
 }
 
 /** The provider's models as its own API lists them, newest first. */
@@ -100,12 +83,10 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** `fetch` says only that it failed; why stands in the cause. */
 function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   if (/^(Timeout|Abort)Error$/.test(error.name)) return 'TIMEOUT'
-  const cause = error.cause instanceof Error ? error.cause.message || String(error.cause) : ''
-  return [error.message, cause].filter(Boolean).join(': ')
+  return error.cause ? networkErrorMessage(error) : error.message
 }
 
 function rowFor(provider: string, row: ListedModel): ListedModel[] {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/messageOf.ts'
 import type { StreamArgs } from './types.ts'
 
 /** Begins the id of a call that the provider has not named yet. */
@@ -58,8 +59,7 @@ export function safeToolInput(args: string): object {
     const value: unknown = JSON.parse(args)
     return isObject(value) ? value : {}
   } catch (error) {
-    const reason = error instanceof Error ? error.message : error
-    console.warn(`[providers] safeJsonParse failed (${reason}) — input: ${args.slice(0, 200)}`)
+    console.warn(`[providers] safeJsonParse failed (${messageOf(error)}) — input: ${args.slice(0, 200)}`)
     return {}
   }
 }

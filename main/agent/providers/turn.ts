@@ -2,8 +2,8 @@ import { modelKey } from '../../../shared/modelIds.ts'
 import type { ModelConfig } from '../../../shared/providers.ts'
 import { streamChat } from './chat/stream.ts'
 import { providerErrorKindOf, StreamDroppedError } from './errors.ts'
-import { presetOf } from './listing.ts'
 import { streamMessages } from './messages/stream.ts'
+import { presetOf } from './presets.ts'
 import type { ProviderMessage, ProviderNotice, StreamArgs, StreamResult } from './types.ts'
 
 const MAX_STREAM_CONTINUATIONS = 1

@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createHeadlessPlatform } from '../../platform/headless.ts'
 import { type PageHandler, setPlatform } from '../../platform/index.ts'
+import { setConfineRoot } from '../../services/files/roots.ts'
 import { rendererPolicy, rendererScriptSrc } from './csp.ts'
 import { serveRenderer } from './serve.ts'
 
@@ -39,6 +40,21 @@ test.each([
   const answer = await serve(url)
   expect([answer.status, answer.headers['content-type'], String(answer.body)]).toEqual([status, type, body])
   expect(answer.headers['content-security-policy']).toBe(type === HTML ? rendererPolicy(folder) : undefined)
+})
+
+test('pictures of the workspace are shown, nothing else from the disk', async () => {
+  const workspace = join(folder, 'ws')
+  mkdirSync(workspace)
+  setConfineRoot(workspace)
+  for (const file of ['ws/a b.PNG', 'ws/notes.txt', 'secret.png']) writeFileSync(join(folder, file), 'x')
+  symlinkSync(join(folder, 'secret.png'), join(workspace, 'link.png'))
+
+  const show = (path: string) =>
+    serve(`varova://bundle/local-image?path=${encodeURIComponent(join(folder, path))}`)
+  expect(await show('ws/a b.PNG')).toMatchObject({ status: 200, headers: { 'content-type': 'image/png' } })
+  for (const path of ['ws/notes.txt', 'ws/link.png', 'secret.png', 'ws/missing.png'])
+    expect(await show(path)).toMatchObject({ status: 404 })
+  setConfineRoot(null)
 })
 
 test('inline scripts run by the hashes of the build, else by those of the page, else not at all', () => {

@@ -4,6 +4,7 @@ import { extname, join, resolve, sep } from 'node:path'
 import { type PageAnswer, platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
 import { rendererPolicy } from './csp.ts'
+import { LOCAL_IMAGE, serveLocalImage } from './localImage.ts'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -45,8 +46,10 @@ export function serveRenderer(folder = pageFolder()): void {
 }
 
 async function answer(url: string, folder: string, policy: string): Promise<PageAnswer> {
-  const { host, pathname } = new URL(url)
+  const address = new URL(url)
+  const { host, pathname } = address
   if (host !== 'bundle') return { status: 404, headers: {}, body: 'not found' }
+  if (pathname === LOCAL_IMAGE) return serveLocalImage(address)
   const path = decodeURIComponent(pathname)
   const wanted = resolve(folder, `.${path === '' || path === '/' ? '/index.html' : path}`)
   if (wanted !== folder && !wanted.startsWith(folder + sep)) {

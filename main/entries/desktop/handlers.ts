@@ -4,6 +4,7 @@ import { isRecord } from '../../../shared/isRecord.ts'
 import { localize, PERMISSION_DECISION_ACTIONS, RUN_ERROR_TEXT } from '../../../shared/runVocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { minimalReport } from '../../agent/engine/completion/report.ts'
+import { recordsWritten } from '../../agent/engine/records/files.ts'
 import { runAgent } from '../../agent/engine/run/entry.ts'
 import { applyPlanApproval } from '../../agent/engine/session/plans.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
@@ -16,6 +17,14 @@ import { openWindowRun, type WindowRun } from './windowRun.ts'
 
 /** The window has one run at a time. */
 let current: WindowRun | null = null
+let currentEnd: Promise<void> = Promise.resolve()
+
+/** Ends the work of a program that is about to quit, with every command that it has started. */
+export async function endAgentWork(): Promise<void> {
+  current?.stop()
+  await currentEnd
+  await recordsWritten()
+}
 
 /** What the page does with the runs of its window. */
 export const agentHandlers: Forwards<typeof AGENT> = {
@@ -52,7 +61,7 @@ async function startRun(request: unknown): Promise<void> {
   // What the run before has said still belongs to it.
   flushToPage()
   const { params } = repaired
-  void runAgent({ memory: settings.memory ?? '', ...params }, run.io).finally(() => {
+  currentEnd = runAgent({ memory: settings.memory ?? '', ...params }, run.io).finally(() => {
     if (current === run) current = null
   })
 }

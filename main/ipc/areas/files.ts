@@ -33,8 +33,15 @@ export const files: Forwards<typeof FILES> = {
 
 /** From now on the page's file operations stay in this folder. What is no folder changes nothing. */
 function openWorkspace(workspace: string): { ok: boolean; workspace: string } {
-  if (!workspace || !statSync(workspace, { throwIfNoEntry: false })?.isDirectory())
-    return { ok: false, workspace }
-  setConfineRoot(workspace)
-  return { ok: true, workspace }
+  const ok = isFolder(workspace)
+  if (ok) setConfineRoot(workspace)
+  return { ok, workspace }
+}
+
+function isFolder(path: string): boolean {
+  try {
+    return statSync(path).isDirectory()
+  } catch {
+    return false
+  }
 }

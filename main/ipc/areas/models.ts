@@ -1,6 +1,7 @@
 import type { MODELS } from '../../../shared/bridge/models.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import type { ProviderId } from '../../../shared/providers.ts'
+import { aiComplete, type CompletionRequest } from '../../agent/providers/complete.ts'
 import { enableProvider } from '../../agent/providers/enable.ts'
 import { listModels, verify } from '../../agent/providers/listing.ts'
 import { openrouterLiveModels } from '../../agent/providers/models/routerList.ts'
@@ -19,6 +20,7 @@ export const models: Forwards<typeof MODELS> = {
   openrouterLiveModels: () => openrouterLiveModels(getSettings().providers.openrouter?.apiKey ?? ''),
   homeDir: () => platform().paths.home(),
   modelInfo: (modelId) => modelInfo(textOf(modelId)),
+  aiComplete: (params) => aiComplete(params as CompletionRequest),
 }
 
 /** The page knows a stored key by its mask alone; the provider gets the key itself. */

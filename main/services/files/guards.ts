@@ -1,5 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, normalize, relative, resolve, sep } from 'node:path'
+import { PUSHES } from '../../../shared/bridge/pushes.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { auditAppend, sendSecurityEvent } from '../safety/audit.ts'
 import { realLocation } from './realLocation.ts'
 import { confineActive, ensureAppDataRoot, isInside, isInsideAnyRoot, rootFolders } from './roots.ts'
@@ -72,10 +74,10 @@ export async function guardWriteOp<T>(op: WriteOp, target: string, action: () =>
   try {
     return await action()
   } catch (failure) {
-    const error = failure instanceof Error ? failure.message : String(failure)
+    const error = messageOf(failure)
     if (REFUSAL.test(error)) {
       auditAppend('fs_block', { op, path: String(target).slice(0, 300), error })
-      sendSecurityEvent('plm:sec:fsBlock', { op, path: target, error })
+      sendSecurityEvent(PUSHES.onFsBlock, { op, path: target, error })
     }
     throw failure
   }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
+import { ANYTHING, endsOf, exactly, type Wildcard } from './wildcards.ts'
 
 /** Folders that hold what tools produce, not what people write. */
 export const IGNORED_DIRS: ReadonlySet<string> = new Set([
@@ -27,7 +28,9 @@ export const IGNORED_DIRS: ReadonlySet<string> = new Set([
 interface IgnoreRule {
   /** A rule that shows again what an earlier one hides. */
   negated: boolean
-  pattern: RegExp
+  /** Begins at the top folder; any other rule may begin at every name of a path. */
+  anchored: boolean
+  pattern: Wildcard[]
 }
 
 export type IgnoreTest = (path: string, isFolder: boolean) => boolean
@@ -35,11 +38,16 @@ export type IgnoreTest = (path: string, isFolder: boolean) => boolean
 /** What the folder's `.varovaignore` hides. Read once for each listing or search. */
 export function loadVarovaIgnore(root: string): IgnoreTest {
   const rules = rulesIn(root)
+  if (rules.length === 0) return () => false
   return (path, isFolder) => {
     const name = relative(root, path).split(sep).join('/')
     if (!name || name.startsWith('..')) return false
-    const folderForm = isFolder ? `${name}/` : name
-    const last = rules.findLast(({ pattern }) => pattern.test(name) || pattern.test(folderForm))
+    const text = isFolder ? `${name}/` : name
+    const names = [0, ...Array.from(text.matchAll(/\//g), (slash) => slash.index + 1)]
+    const last = rules.findLast(({ pattern, anchored }) =>
+      // What lies below a match is matched too.
+      endsOf(pattern, text, anchored ? [0] : names).some((end) => end === text.length || text[end] === '/'),
+    )
     return last !== undefined && !last.negated
   }
 }
@@ -57,19 +65,17 @@ function ignoreRule(line: string): IgnoreRule[] {
   const negated = text.startsWith('!')
   const glob = (negated ? text.slice(1).trim() : text).replace(/^\.\//, '')
   if (!glob || glob.startsWith('#')) return []
-  // A slash anywhere ties the pattern to the top folder.
-  const start = glob.includes('/') ? '^' : '(?:^|/)'
-  return [{ negated, pattern: new RegExp(`${start}${globSource(glob.replace(/^\//, ''))}(?:/|$)`, 's') }]
+  const pattern = (glob.replace(/^\//, '').match(/\*\*|[\s\S]/g) ?? []).map(wildcardOf)
+  return [{ negated, anchored: glob.includes('/'), pattern }]
 }
 
-function globSource(glob: string): string {
-  return glob.replace(/\*\*|[\s\S]/g, (part) => {
-    if (part === '**') return '.*'
-    if (part === '*') return '[^/]*'
-    if (part === '?') return '[^/]'
-    return escapePattern(part)
-  })
+function wildcardOf(part: string): Wildcard {
+  if (part === '**') return ANYTHING
+  if (part === '*') return { fits: inName, repeats: true }
+  return part === '?' ? { fits: inName } : exactly(part)
 }
+
+const inName = (char: string): boolean => char !== '/'
 
 /** The text as a pattern that matches nothing but itself. */
 export const escapePattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')

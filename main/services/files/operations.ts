@@ -9,6 +9,7 @@ import {
   writeFile as writeText,
 } from 'node:fs/promises'
 import { dirname, parse, resolve } from 'node:path'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { isBinary } from './binary.ts'
 import { assertAbs, assertSafePath, assertSafeWritePath, guardWriteOp } from './guards.ts'
 import { confineActive, isInsideAnyRoot } from './roots.ts'
@@ -101,7 +102,7 @@ async function shaped<T>(prefix: string, action: () => Promise<T>): Promise<T> {
   try {
     return await action()
   } catch (failure) {
-    const text = failure instanceof Error ? failure.message : String(failure)
+    const text = messageOf(failure)
     if (/^[A-Z][A-Z0-9_]*$/.test(text)) throw failure
     throw new Error(`${prefix}_FAILED: ${text}`)
   }

@@ -58,6 +58,7 @@ test.each([
   ['./a?c  \n# b', ['abc', 'b'], ['b']],
   ['docs/**/tmp', ['docs/x/tmp', 'docs/tmp'], ['docs', 'docs/x', 'docs/tmp']],
   ['a[b].c', ['a[b].c', 'ab.c', 'a[b]xc'], ['a[b]xc', 'ab.c']],
+  ['*a*a*a*a*a*a*a*a*b', ['a'.repeat(200)], ['a'.repeat(200)]], // a repository's own file must not hold up the program
 ])('.varovaignore %j', async (rules, files, shown) => {
   put(Object.fromEntries(files.filter((name) => name !== 'sub').map((name) => [name, 'text'])))
   put(files.includes('a.log') ? { 'keep.log': '' } : {})

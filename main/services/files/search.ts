@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import type { SearchHit } from '../../../shared/files.ts'
 import { isBinary } from './binary.ts'
 import { assertSafeExistingRoot, assertSafePath } from './guards.ts'
-import { escapePattern, IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './ignore.ts'
+import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './ignore.ts'
 import { type LineMatcher, lineMatcher } from './lineMatcher.ts'
 import { MAX_FILE_BYTES } from './operations.ts'
 import { confineActive, noteWorkspaceRoot } from './roots.ts'
 import { MAX_DEPTH } from './tree.ts'
+import { ANYTHING, endsOf, exactly } from './wildcards.ts'
 
 const MAX_SEARCH_FILES = 4000
 const MAX_SEARCH_HITS = 500
@@ -79,6 +80,12 @@ async function searchFile(path: string, { hits, match, deadline }: Search): Prom
 /** Compares a file's whole name; only the star is special. */
 function includeMatcher(include = ''): (name: string) => boolean {
   if (!include) return () => true
-  const expression = new RegExp(`^${include.split('*').map(escapePattern).join('.*')}$`, 'is')
-  return (name) => expression.test(name)
+  const pattern = include
+    .toLowerCase()
+    .split('')
+    .map((char) => (char === '*' ? ANYTHING : exactly(char)))
+  return (name) => {
+    const text = name.toLowerCase()
+    return endsOf(pattern, text, [0]).includes(text.length)
+  }
 }

@@ -1,3 +1,4 @@
+import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import { redactText } from '../log/redact.ts'
 import { auditAppend, sendSecurityEvent } from './audit.ts'
 import { F_FLAG, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
@@ -80,7 +81,7 @@ export function assertHardCommandSafe(command: string): void {
   if (reason === undefined) return
   const cmd = redactText(command).text.slice(0, 200)
   auditAppend('term_blocked', { cmd, reason, source: 'hard-deny' })
-  sendSecurityEvent('plm:term:blocked', { cmd, reasons: [reason] })
+  sendSecurityEvent(PUSHES.onTermBlocked, { cmd, reasons: [reason] })
   throw new Error(
     `BLOCKED_DANGEROUS_COMMAND: ${reason} — refused by the VAVEDI service guard before any process was started.`,
   )

@@ -28,7 +28,7 @@ export function encryptSecret(text: string): string | null {
 /** The secret behind its stored form; empty when it cannot be decoded. */
 export function decryptSecret(value: string): string {
   const clear = decode(value)
-  if (clear === null) warn('a stored secret could not be decoded — treating it as missing.')
+  if (clear === null) warn('a stored secret could not be decrypted — treating it as missing.')
   return clear ?? ''
 }
 

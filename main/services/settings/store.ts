@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { isRecord } from '../../../shared/isRecord.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
 import {
   type AppSettings,
   CURRENT_SCHEMA_VERSION,
@@ -18,7 +19,6 @@ import { decodeSecrets, encodeSecrets, type Secrets } from './secretPlaces.ts'
 let cached: { path: string; time: number; settings: Readonly<AppSettings> } | null = null
 /** Secrets that the keystore could not encrypt. They are never written and end with the program. */
 let heldSecrets: Secrets = new Map()
-let calls = 0
 let diskReads = 0
 
 /**
@@ -26,7 +26,6 @@ let diskReads = 0
  * the record is shared and frozen, so a change is a copy handed to `saveSettings`. Never throws.
  */
 export function getSettings(): Readonly<AppSettings> {
-  calls += 1
   const path = settingsPath()
   // Taken before reading: what is written meanwhile is then seen by the next call.
   const time = modifiedAt(path)
@@ -70,8 +69,7 @@ export function invalidateSettingsCache(): void {
   cached = null
 }
 
-export const getSettingsCallCount = (): number => calls
-
+/** How often the file was really read, for tests and measurements. */
 export const getSettingsDiskReadCount = (): number => diskReads
 
 const settingsPath = (): string => join(platform().paths.userData(), 'settings.json')
@@ -89,10 +87,8 @@ function readRecord(path: string): Record<string, unknown> | null {
     const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
     return isRecord(value) ? value : null
   } catch (error) {
-    if (!isMissing(error)) {
-      const reason = error instanceof Error ? error.message : String(error)
-      warn(`${basename(path)} could not be read/parsed — using safe defaults: ${reason}`)
-    }
+    if (!isMissing(error))
+      warn(`${basename(path)} could not be read/parsed — using safe defaults: ${messageOf(error)}`)
     return null
   }
 }

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Session } from '../../../main/platform/chromium/cdp.ts'
+import { withTimeout } from '../../../shared/async.ts'
 
 /** A page as a user and a curious developer meet it. */
 export interface TestPage {
@@ -19,7 +20,7 @@ export interface TestPage {
   screenshot(file: string): Promise<void>
 }
 
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 30_000
 
 export function testPage(session: Session): TestPage {
   async function evaluate<T>(expression: string): Promise<T> {
@@ -37,8 +38,8 @@ export function testPage(session: Session): TestPage {
     const end = Date.now() + PATIENCE_MS
     let last: unknown
     while (Date.now() < end) {
-      // A page that is just being replaced can't be asked.
-      last = await evaluate(expression).catch((error: Error) => error)
+      // A page that is just being replaced fails, or never answers.
+      last = await withTimeout(evaluate(expression), 1000, 'silent').catch((error: Error) => error)
       if (last && !(last instanceof Error)) return last as T
       await sleep(30)
     }

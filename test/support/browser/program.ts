@@ -58,26 +58,21 @@ export async function openProgram({ env = {} }: { env?: Record<string, string> }
   const program = launch()
   let said = ''
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text) => (said += text))
-  const tap = await reach(socket, program)
-  const page = testPage(connect(tap, tap).session('page'))
-  await page.until("document.documentElement.dataset.appMounted === '1'").catch((error: Error) => {
-    throw new Error(`${error.message}\n${said}`)
-  })
+  async function end(): Promise<void> {
+    await endProcess(program)
+    await display.end()
+    rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+  }
 
-  return {
-    page,
-    process: program,
-    display,
-    home,
-    userData: join(home, '.config', 'VAVEDI'),
-    said: () => said,
-    launch,
-    async end() {
-      tap.destroy()
-      await endProcess(program)
-      await display.end()
-      rmSync(home, { recursive: true, force: true, maxRetries: 10 })
-    },
+  try {
+    const tap = await reach(socket, program)
+    const page = testPage(connect(tap, tap).session('page'))
+    await page.until("document.documentElement.dataset.appMounted === '1'")
+    const userData = join(home, '.config', 'VAVEDI')
+    return { page, process: program, display, home, userData, said: () => said, launch, end }
+  } catch (error) {
+    await end()
+    throw new Error(`${error instanceof Error ? error.message : error}\n${said}`)
   }
 }
 

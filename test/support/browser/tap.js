@@ -2,8 +2,8 @@
 // Stands in for the browser: starts the real one and passes the program's pipe through, so that a test can speak to
 // the same page over a socket. The program itself needs no back door for its tests.
 import { spawn } from 'node:child_process'
-import { createReadStream, createWriteStream, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
+import { rmSync } from 'node:fs'
+import { createServer, Socket } from 'node:net'
 
 const { TAP_SOCKET = '', TAP_BROWSER = '' } = process.env
 /** Messages of a test are numbered from here, to know their answers. */
@@ -13,10 +13,11 @@ const browser = spawn(TAP_BROWSER, process.argv.slice(2), {
   stdio: ['ignore', 'inherit', 'inherit', 'pipe', 'pipe'],
 })
 const [toBrowser, fromBrowser] = /** @type {any[]} */ (browser.stdio).slice(3)
-const fromProgram = createReadStream('', { fd: 3 })
-const toProgram = createWriteStream('', { fd: 4 })
+const fromProgram = new Socket({ fd: 3 })
+const toProgram = new Socket({ fd: 4 })
 
-fromProgram.pipe(toBrowser)
+// Whole messages only: one of the test's would otherwise land inside a long one of the program's.
+each(fromProgram, (text) => toBrowser.write(`${text}\0`))
 for (const stream of [toBrowser, toProgram, fromProgram]) stream.on('error', () => {})
 browser.on('exit', (code) => process.exit(code ?? 1))
 for (const signal of /** @type {const} */ (['SIGTERM', 'SIGINT']))

@@ -1,6 +1,6 @@
 import { sanitizeErrorText } from '../errors.ts'
-import { providerBaseUrl } from '../listing.ts'
 import { estimateCostDetailed } from '../models/prices.ts'
+import { providerBaseUrl } from '../presets.ts'
 import { appendToolArgs, openToolCall, reportToolCall } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult, UsageRecord } from '../types.ts'
 import { stripCacheControl } from '../wire/cacheMarks.ts'

@@ -1,0 +1,26 @@
+/** One character that fits, or with `repeats` any run of them, even an empty one. */
+export interface Wildcard {
+  fits: (char: string) => boolean
+  repeats?: true
+}
+
+/** Any run of characters at all. */
+export const ANYTHING: Wildcard = { fits: () => true, repeats: true }
+
+export const exactly = (char: string): Wildcard => ({ fits: (other) => other === char })
+
+/**
+ * Where in the text the pattern can end when it begins at one of `starts`. All ways are walked at once: a regular
+ * expression tries them one by one, which for a few stars and a long name takes hours.
+ */
+export function endsOf(pattern: readonly Wildcard[], text: string, starts: readonly number[]): number[] {
+  let places = new Set(starts)
+  for (const { fits, repeats } of pattern) {
+    if (places.size === 0) break
+    // A set also visits what is added to it on the way.
+    const next = repeats ? places : new Set<number>()
+    for (const place of places) if (place < text.length && fits(text.charAt(place))) next.add(place + 1)
+    places = next
+  }
+  return [...places]
+}

@@ -1,0 +1,61 @@
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openProgram } from './support/browser/index.ts'
+import { startModelServer, turn } from './support/modelServer/index.ts'
+
+const KEY = 'sk-lighthouse-4711-keeper'
+
+test('a new user enters an address and a key, picks a model and gets an answer', async () => {
+  const model = await startModelServer(() => turn.text('The lamp is lit.'), { models: ['small', 'large'] })
+  const program = await openProgram()
+  const { page, home } = program
+  try {
+    await openFolder(join(home, 'project'))
+
+    await page.click('.topbar [aria-label="Settings"]')
+    await page.click('.section-list [title^="API keys"]')
+    await page.click('.provider:last-child .provider-head')
+    await fill('.provider[data-expanded] input[type="password"]', KEY)
+    await fill('.provider[data-expanded] [aria-label="Base URL"]', model.url)
+    await page.click('.provider[data-expanded] .btn-primary')
+    await page.until(`document.querySelector('.provider[data-expanded] .chip-ok')?.textContent.includes('(2)')`)
+    await page.click('.models li:last-child button')
+    await page.press('Escape')
+    await page.until(`!document.querySelector('.settings')`)
+
+    await fill('#composer-input', 'Is anyone there?')
+    await page.press('Enter')
+    await page.until(`document.querySelector('.chat').textContent.includes('The lamp is lit.')`)
+    expect(model.requests[0]?.body.model).toBe('large')
+    expect(model.requests[0]?.headers.authorization).toBe(`Bearer ${KEY}`)
+    expect(filesWith(KEY, home)).toEqual([])
+  } finally {
+    await program.end()
+    await model.close()
+  }
+
+  async function fill(field: string, text: string): Promise<void> {
+    await page.click(field)
+    await page.type(text)
+  }
+
+  /** As if it had been open when the program was last closed. */
+  async function openFolder(folder: string): Promise<void> {
+    mkdirSync(folder)
+    await page.evaluate(`varova.getSettings().then((settings) => {
+      window.old = true
+      return varova.saveSettings({ ...settings, onboardingDone: true, recentPaths: [${JSON.stringify(folder)}] })
+    })`)
+    await page.session.send('Page.reload', {})
+    await page.until(`!window.old && document.querySelector('.topbar') !== null`)
+  }
+})
+
+/** The files below the folder that hold the text. */
+function filesWith(text: string, folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => readFileSync(file).includes(text))
+}
