@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
-import { APP_VERSION } from '../shared/version.ts'
 import { logPageError } from './boot/logPageError.ts'
 import { AppErrorBoundary } from './components/shell/AppErrorBoundary.tsx'
+import { AppShell } from './components/shell/AppShell.tsx'
 import { useAppStore } from './store/appStore.ts'
 
 addEventListener('error', (event) => logPageError('window.onerror', event.error ?? event.message))
@@ -11,7 +11,7 @@ const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(
     <AppErrorBoundary>
-      <main>VAVEDI {APP_VERSION}</main>
+      <AppShell />
     </AppErrorBoundary>,
   )
   document.documentElement.dataset.appMounted = '1'

@@ -15,6 +15,9 @@ import workspace from './tables/workspace.json'
 /** A text in both languages of the interface. */
 export type Bilingual = { readonly en: string; readonly ar: string }
 
+/** A key of the dictionary, or a text that stands beside the code which shows it. */
+export type Text = string | Bilingual
+
 type Table = Record<string, string[]>
 
 const tables: Table[] = [

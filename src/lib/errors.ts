@@ -43,22 +43,28 @@ export function errorKeyFor(text: string, code = ''): string | undefined {
   return KEY_OF_CODE[code] ?? KEY_OF_TEXT.find(([pattern]) => pattern.test(text))?.[1]
 }
 
-const NEVER_A_CODE = new Set(
-  'JSON JSONL HTTP HTTPS URL API AI OK EN AR UTF GET POST MCP LSP PDF CLI IDE'.split(' '),
-)
+const NEVER_A_CODE = 'JSON JSONL HTTP HTTPS URL API AI OK EN AR UTF GET POST MCP LSP PDF CLI IDE'.split(' ')
+const NOT_A_CODE = new Set(NEVER_A_CODE)
+const NOT_ON_A_CARD = new Set([...NEVER_A_CODE, 'CSS', 'HTML', 'SDK', 'HTTP2', 'DNS'])
 
 /** What in an error text looks most like a code: a status, the name of a system error, a quoted name. */
 export function extractErrorCode(text: unknown): string {
   if (typeof text !== 'string') return ''
+  const named = () =>
+    text.match(/["']([\w.:/-]{3,40})["']/) ??
+    text.match(/(?:error|reason|code|failed)\s*[:#=]\s*([\w.:/-]{3,40})/i)
+  return plainCode(text, NOT_A_CODE) || (named()?.[1] ?? '')
+}
+
+/** The code that an error card shows beside its title: only what is written like one. */
+export const errorCodeChip = (text: string): string => plainCode(text, NOT_ON_A_CARD)
+
+function plainCode(text: string, ordinary: ReadonlySet<string>): string {
   const sure =
     text.match(/\b[45]\d\d\b/) ?? text.match(/\b(?:E[A-Z0-9]{2,}|PLM_[A-Z0-9_]+|NO_[A-Z_]+|BAD_SHAPE)\b/)
   if (sure) return sure[0]
-  const capitals = text.match(/\b[A-Z][A-Z0-9_.-]{2,24}\b/)?.[0]
-  if (capitals && !NEVER_A_CODE.has(capitals)) return capitals
-  const named =
-    text.match(/["']([\w.:/-]{3,40})["']/) ??
-    text.match(/(?:error|reason|code|failed)\s*[:#=]\s*([\w.:/-]{3,40})/i)
-  return named?.[1] ?? ''
+  const capitals = text.match(/\b[A-Z][A-Z0-9_.-]{2,24}\b/)?.[0] ?? ''
+  return ordinary.has(capitals) ? '' : capitals
 }
 
 export function errorTextOf(error: unknown): string {

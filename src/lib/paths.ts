@@ -6,9 +6,6 @@ export const leafName = (path: string): string => path.split(/[/\\]/).filter(Boo
 /** The folder, written with "/"; empty for a bare name. */
 export const parentPath = (path: string): string => path.split(/[/\\]/).slice(0, -1).join('/')
 
-/** The text after the last "/"; the path itself when it ends in one. */
-export const baseName = (path: string): string => path.slice(path.lastIndexOf('/') + 1) || path
-
 export const joinWorkspacePath = (folder: string, ...parts: string[]): string =>
   [folder.replace(/[/\\]+$/, ''), ...parts].join('/')
 

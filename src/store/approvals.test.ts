@@ -80,3 +80,12 @@ test('a decision that cannot be sent closes the card and says so; a diff of the 
   expect(store()).toMatchObject({ pendingApproval: null, diffView: own })
   expect(store().notice).toBe('Could not send the decision — the card was closed locally.')
 })
+
+test.each<[string, () => unknown]>([
+  ['stopped by the user', () => store().abortAgent()],
+  ['over', () => receive({ type: 'turn_end' })],
+])('a run that is %s takes its requests along, but not that of an MCP server', async (_, end) => {
+  receive(request('m', { kind: 'mcp_elicitation' }), write)
+  await end()
+  expect(store()).toMatchObject({ pendingApproval: { requestId: 'm' }, diffView: null })
+})

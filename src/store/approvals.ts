@@ -28,6 +28,14 @@ export const approvalRequested: Effect<'approval_request'> = ({ store }, event) 
   return { state: { pendingApproval: asked.request, ...diffBeside(asked, store) } }
 }
 
+/** The page without the requests of a run that has ended: nobody waits for an answer to them any more. */
+export function withoutRunApprovals(store: AppState): Pick<AppState, 'pendingApproval' | 'diffView'> {
+  // An MCP server asks by itself, whether an agent runs or not.
+  waiting = store.pendingApproval ? waiting.filter(({ request }) => request.kind === 'mcp_elicitation') : []
+  const next = waiting.at(-1)
+  return { pendingApproval: next?.request ?? null, ...diffBeside(next, store) }
+}
+
 export const approvalSlice: Slice<ApprovalActions> = (set, get) => ({
   async decideApproval(action, text) {
     const request = get().pendingApproval

@@ -59,6 +59,10 @@ export function bridgeSubscribe<M extends keyof Subscriptions>(
   hear: Subscriptions[M],
 ): () => void {
   const subscribe = bridge[member] as ((hear: Subscriptions[M]) => unknown) | undefined
-  const end = typeof subscribe === 'function' ? subscribe(hear) : undefined
-  return typeof end === 'function' ? () => void end() : () => {}
+  try {
+    const end = subscribe?.(hear)
+    return typeof end === 'function' ? () => void end() : () => {}
+  } catch {
+    return () => {}
+  }
 }

@@ -3,6 +3,7 @@ import { needsKey } from '../../shared/providers.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { errorTextOf } from '../lib/errors.ts'
 import { pickActiveModel } from '../lib/providers.ts'
+import { withoutRunApprovals } from './approvals.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeProbe } from './bridge.ts'
 import { IDLE } from './events/endings.ts'
@@ -146,7 +147,11 @@ export const runSlice: Slice<RunActions> = (set, get) => {
     flushStream()
     stopWatchdog()
     clearActiveRun()
-    set(({ session }) => ({ ...ENDED, ...withRows(session, endStreaming(session?.messages ?? [])) }))
+    set((now) => ({
+      ...ENDED,
+      ...withoutRunApprovals(now),
+      ...withRows(now.session, endStreaming(now.session?.messages ?? [])),
+    }))
     // No event of this run will save what came last.
     get().persistSession()
   }

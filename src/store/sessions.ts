@@ -2,6 +2,7 @@ import type { ChatMessage, SessionMeta, SessionRecord } from '../../shared/sessi
 import { formatRunError } from '../lib/errors.ts'
 import { newRowId } from '../lib/rowId.ts'
 import { addUsage } from '../lib/usage.ts'
+import { withoutRunApprovals } from './approvals.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { clearActiveRun } from './run/activeRun.ts'
@@ -84,7 +85,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         messages: [],
         todos: [],
       }
-      set({ ...NEW_CONVERSATION, session })
+      set((now) => ({ ...withoutRunApprovals(now), ...NEW_CONVERSATION, session }))
       await saving
       await listSessions()
     },
@@ -103,7 +104,13 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       get().resetProofForTurn()
       const session = { ...stored, messages: stored.messages.map(settled) }
       saved = session
-      set({ ...NEW_CONVERSATION, session, todos: stored.todos ?? [], ...usageOf(session) })
+      set((now) => ({
+        ...withoutRunApprovals(now),
+        ...NEW_CONVERSATION,
+        session,
+        todos: stored.todos ?? [],
+        ...usageOf(session),
+      }))
       const goal = await bridgeCall('goalGet', id)
       if (goal?.goal && get().session?.id === id) set({ activeGoal: { goal: goal.goal, pct: goal.pct } })
       await saving

@@ -1,5 +1,6 @@
 import type { PermissionMode } from '../../shared/runVocabulary.ts'
 import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings.ts'
+import { isTheme, THEMES } from '../lib/settings/themes.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
 import { nextInCycle, PAGE_DEFAULT_SETTINGS } from './state.ts'
@@ -18,8 +19,6 @@ export interface SettingsActions {
   setMode(permissionMode: PermissionMode): void
   setModel(provider: ModelRef['provider'], model: string): void
 }
-
-const THEMES = ['follow', 'light', 'obsidian', 'midnight', 'soft', 'high'] as const
 
 export const settingsSlice: Slice<SettingsActions> = (set, get) => ({
   applyDoc() {
@@ -62,8 +61,7 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => ({
 })
 
 /** One that is not offered counts as "follow". */
-const themeAfter = (theme: string): string =>
-  nextInCycle(THEMES, THEMES.includes(theme as (typeof THEMES)[number]) ? theme : 'follow')
+const themeAfter = (theme: string): string => nextInCycle(THEMES, isTheme(theme) ? theme : 'follow')
 
 type Providers = AppSettings['providers']
 

@@ -11,6 +11,8 @@ import {
 export interface ViewActions {
   /** A second time on the same view folds the side panel. */
   setRail(view: string): void
+  /** Shows a view, also when the preview covers it. */
+  openView(view: string): void
   toggleSidebar(): void
   setFocusMode(on: boolean): void
   toggleChat(): void
@@ -45,6 +47,10 @@ const COMMENT_LENGTH = 500
 
 export const viewSlice: Slice<ViewActions> = (set, get) => ({
   setRail: (view) => set((s) => ({ rail: view, sidebarOpen: s.rail === view ? !s.sidebarOpen : true })),
+  openView(view) {
+    get().setPreviewOpen(false)
+    get().setRail(view)
+  },
   toggleSidebar: () => set((s) => ({ sidebarOpen: !s.sidebarOpen })),
   setFocusMode(focusMode) {
     set({ focusMode })

@@ -3,12 +3,13 @@ import { expect, test, vi } from 'vitest'
 import { useAppStore } from '../../store/appStore.ts'
 import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 
+function Broken(): never {
+  throw new Error('no such panel')
+}
+
 test('an interface that cannot be drawn says why, in the language of the user', () => {
   vi.spyOn(console, 'error').mockReturnValue()
   useAppStore.getState().setLang('ar')
-  const Broken = () => {
-    throw new Error('no such panel')
-  }
   render(
     <AppErrorBoundary>
       <Broken />

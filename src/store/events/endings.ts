@@ -1,3 +1,4 @@
+import { withoutRunApprovals } from '../approvals.ts'
 import { autoOpenPreview } from '../run/preview.ts'
 import { buildTaskReport, errorReport, fallbackTaskReport, settleTaskReport } from '../run/report.ts'
 import { showRunReportToast } from '../run/reportToast.ts'
@@ -20,9 +21,10 @@ export const onError: Effect<'error'> = ({ rows, run, isArabic }, event) => ({
   },
 })
 
-export const onAborted: Effect<'aborted'> = ({ rows, run, isArabic }) => ({
+export const onAborted: Effect<'aborted'> = ({ rows, run, isArabic, store }) => ({
   state: {
     ...IDLE,
+    ...withoutRunApprovals(store),
     liveStreamChars: 0,
     ...settleTaskReport(run, rows, fallbackTaskReport(run, 'aborted', isArabic), {
       final: true,
@@ -44,7 +46,7 @@ export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic }, eve
 }
 
 export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) => {
-  const state: Partial<AppState> = { ...IDLE }
+  const state: Partial<AppState> = { ...IDLE, ...withoutRunApprovals(store) }
   if (!run.final && run.reported && store.lastTaskReport) {
     run.final = true
     showRunReportToast(run, store.lastTaskReport, isArabic)

@@ -1,0 +1,87 @@
+import { Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
+import { PERMISSION_MODES } from '../../../shared/runVocabulary.ts'
+import { useT } from '../../i18n/hooks.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { nextInCycle } from '../../store/state.ts'
+import { useModelPicker, useViewOpener } from '../shell/surfaces.ts'
+import { IconButton } from '../ui/Button.tsx'
+import { Kbd } from '../ui/marks.tsx'
+import { MoreActionsMenu } from './MoreActionsMenu.tsx'
+import { SessionTitle } from './SessionTitle.tsx'
+
+export function ChatHeader() {
+  const t = useT()
+  const running = useAppStore((s) => s.running)
+  const isAlone = useAppStore((s) => s.focusMode)
+  const mode = useAppStore((s) => s.settings.permissionMode)
+  const { provider, model } = useAppStore((s) => s.settings.model)
+  const { setMode, newSession, setFocusMode } = useAppStore.getState()
+  const chooseModel = useModelPicker()
+  const openSessions = useViewOpener()('sessions')
+  const focusLabel = t(isAlone ? 'chat.focusExit' : 'chat.focusEnter')
+  const FocusIcon = isAlone ? Minimize2 : Maximize2
+  return (
+    <header className={running ? 'chat-head is-running' : 'chat-head'}>
+      <div className="chat-head-row">
+        <p className="chat-eyebrow">
+          <b aria-hidden>V</b>
+          <span>01</span> {t('chat.console')}
+          <span className="run-bars" aria-hidden>
+            <i />
+            <i />
+            <i />
+          </span>
+        </p>
+        <IconButton aria-label={t('chat.new')} title={t('chat.new')} onClick={() => void newSession()}>
+          <Plus size={16} aria-hidden />
+        </IconButton>
+        {openSessions && (
+          <IconButton aria-label={t('rail.sessions')} title={t('rail.sessions')} onClick={openSessions}>
+            <MessagesSquare size={14} aria-hidden />
+          </IconButton>
+        )}
+        <IconButton
+          active={isAlone}
+          aria-pressed={isAlone}
+          aria-label={focusLabel}
+          title={focusLabel}
+          onClick={() => setFocusMode(!isAlone)}
+        >
+          <FocusIcon size={13} aria-hidden />
+        </IconButton>
+        <MoreActionsMenu />
+      </div>
+      <div className="chat-head-row">
+        <SessionTitle />
+        <button
+          type="button"
+          className="chat-pill"
+          dir="ltr"
+          aria-label={t('mp.title')}
+          title={`${provider}/${model}`}
+          disabled={!chooseModel}
+          onClick={chooseModel}
+        >
+          {model.split('/').at(-1)}
+        </button>
+        <button
+          type="button"
+          className="chat-pill"
+          data-mode={mode}
+          title={t(`tb.mode.${mode}.desc`)}
+          onClick={() => setMode(nextInCycle(PERMISSION_MODES, mode))}
+        >
+          {t(`tb.mode.${mode}`)}
+        </button>
+      </div>
+      {isAlone && (
+        <p className="focus-hint">
+          <span>{t('chat.focusHint')}</span>
+          <span>
+            <Kbd>Esc</Kbd> {t('chat.focusExitShort')}
+          </span>
+        </p>
+      )}
+    </header>
+  )
+}

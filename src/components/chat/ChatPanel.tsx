@@ -1,0 +1,17 @@
+import { Composer } from '../composer/Composer.tsx'
+import { ApprovalCard } from './ApprovalCard.tsx'
+import { ChatFrame } from './ChatFrame.tsx'
+import { ChatHeader } from './ChatHeader.tsx'
+import { Transcript } from './Transcript.tsx'
+
+/** The chat column. Each region knows by itself when it shows. */
+export function ChatPanel() {
+  return (
+    <ChatFrame>
+      <ChatHeader />
+      <Transcript />
+      <ApprovalCard />
+      <Composer />
+    </ChatFrame>
+  )
+}

@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react'
+import { useNumerals } from '../../../i18n/hooks.ts'
+import type { RunPhase } from '../../../lib/chat/runPhases.ts'
+import { useNow } from '../../../lib/hooks/useNow.ts'
+import { Orbit } from '../parts/Orbit.tsx'
+import { PhaseIcon } from './PhaseIcon.tsx'
+
+interface PhaseBandProps {
+  phase: RunPhase
+  /** The run is in it now. */
+  live: boolean
+  label: string
+  count: number
+  startAt: number
+  endAt: number
+  children: ReactNode
+}
+
+/** Neighbouring rows of one kind of work, on the rail. */
+export function PhaseBand({ phase, live, label, count, startAt, endAt, children }: PhaseBandProps) {
+  const digits = useNumerals()
+  const word = phase.toUpperCase()
+  return (
+    <section className={live ? 'band is-live' : 'band'} data-phase={phase} aria-label={`${word} — ${label}`}>
+      <div className="band-node">
+        {phase === 'think' ? <Orbit size={16} live={live} /> : <PhaseIcon phase={phase} size={13} />}
+      </div>
+      <header className="band-head">
+        <span className="band-stamp" dir="ltr">
+          {word}
+        </span>
+        <span className="band-label" dir="auto">
+          {label}
+        </span>
+        <span className="band-meta">
+          {live ? <LiveTime since={startAt} /> : <BandTime ms={endAt - startAt} />}
+          <span>{digits(count)}</span>
+        </span>
+      </header>
+      <div className="band-rows">{children}</div>
+    </section>
+  )
+}
+
+function LiveTime({ since }: { since: number }) {
+  const now = useNow(1000)
+  return <span dir="ltr">{bandTime(Math.max(0, now - since))}</span>
+}
+
+/** A band that took no time to speak of shows none. */
+const BandTime = ({ ms }: { ms: number }) => (ms < 400 ? null : <span dir="ltr">{bandTime(ms)}</span>)
+
+const bandTime = (ms: number) => (ms < 1000 ? `${Math.round(ms)}ms` : `${(ms / 1000).toFixed(1)}s`)

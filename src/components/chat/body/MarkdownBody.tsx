@@ -1,0 +1,54 @@
+import { memo, useState } from 'react'
+import Markdown, { type Options } from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { useT } from '../../../i18n/hooks.ts'
+import { markdownBlocks } from '../../../lib/chat/markdownBlocks.ts'
+import { Button } from '../../ui/Button.tsx'
+import { ELEMENTS } from './elements.tsx'
+import { useHighlighter } from './highlighter.ts'
+import { Streaming } from './streaming.ts'
+import { useStreamReveal } from './useStreamReveal.ts'
+
+const CAP = 120_000
+const EXTENSIONS = [remarkGfm]
+
+interface Props {
+  text: string
+  /** This block is the one that the stream goes into. */
+  cursor: boolean
+  /** The message is being streamed. */
+  streaming: boolean
+}
+
+/** Text of the agent. */
+export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming }: Props) {
+  const t = useT()
+  const revealed = useStreamReveal(text, cursor)
+  const [isWhole, setWhole] = useState(false)
+  const isLong = !cursor && text.length > CAP
+  const shown = isLong && !isWhole ? text.slice(0, CAP) : revealed
+  const colours = useHighlighter(!streaming && shown.includes('```'))
+  return (
+    <div className={cursor ? 'markdown is-writing' : 'markdown'} dir="auto">
+      <Streaming value={streaming}>
+        {markdownBlocks(shown).map((block, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: text is only ever added at the end
+          <Block key={at} text={block} colours={colours} />
+        ))}
+      </Streaming>
+      {isLong && (
+        <Button onClick={() => setWhole(!isWhole)}>
+          {isWhole ? t('md.collapseFull') : `${t('md.showFull')} · ${Math.round(text.length / 1000)}k chars`}
+        </Button>
+      )}
+    </div>
+  )
+})
+
+const Block = memo(function Block({ text, colours }: { text: string; colours: Options['rehypePlugins'] }) {
+  return (
+    <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={ELEMENTS}>
+      {text}
+    </Markdown>
+  )
+})

@@ -1,0 +1,30 @@
+import { Check } from 'lucide-react'
+import { memo } from 'react'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { useT } from '../../../i18n/hooks.ts'
+import { formatReplyTime } from '../../../lib/format/durations.ts'
+import { formatUsd } from '../../../lib/format/money.ts'
+
+/** What a finished reply took: time, tokens and money. */
+export const UsageLine = memo(function UsageLine({ msg }: { msg: ChatMessage }) {
+  const t = useT()
+  const { streaming, usage, thinkMs = 0 } = msg
+  if (streaming || !(usage || thinkMs > 0)) return null
+  return (
+    <div className="usage-line" dir="ltr">
+      <Check size={11} aria-hidden />
+      {thinkMs > 0 && <span>{formatReplyTime(thinkMs)}</span>}
+      {usage && (
+        <>
+          <bdi>
+            {t('chat.tokens', null, {
+              in: `${usage.estimated ? '≈' : ''}${usage.inputTokens}`,
+              out: usage.outputTokens,
+            })}
+          </bdi>
+          <span>{formatUsd(usage.costUsd)}</span>
+        </>
+      )}
+    </div>
+  )
+})

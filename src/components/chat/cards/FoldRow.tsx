@@ -1,0 +1,31 @@
+import { ChevronRight } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+
+interface FoldRowProps {
+  /** What the row is about, as the end of a style's name. */
+  tone: string
+  head: ReactNode
+  /** The tooltip, while the row is closed and while it is open. */
+  hints?: [string, string]
+  children: ReactNode
+}
+
+/** One line that opens to what stands behind it. */
+export function FoldRow({ tone, head, hints, children }: FoldRowProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <div className={`fold fold-${tone}`}>
+      <button
+        type="button"
+        className="fold-head"
+        aria-expanded={isOpen}
+        title={hints?.[isOpen ? 1 : 0]}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {head}
+        <ChevronRight size={12} aria-hidden className="fold-caret" />
+      </button>
+      {isOpen && children}
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { ShieldCheck } from 'lucide-react'
+import { isRecord } from '../../../../shared/isRecord.ts'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { useAppStore } from '../../../store/appStore.ts'
+import { FindingLine } from './FindingLine.tsx'
+
+/** What a review of the changes has found. */
+export function ReviewFindingsCard({ content }: { content: string }) {
+  const t = useT()
+  const digits = useNumerals()
+  const isArabic = useAppStore((s) => s.settings.language) === 'ar'
+  const card = parseJsonObject(content) ?? {}
+  const summary = typeof card.summary === 'string' ? card.summary : ''
+  const findings = Array.isArray(card.findings) ? card.findings.filter(isRecord) : []
+  const count = isArabic ? '{n} ملاحظة' : '{n} FINDINGS'
+  return (
+    <section className="review-card">
+      <header className="review-head">
+        <ShieldCheck size={13} aria-hidden />
+        <span className="fold-verb">{t('chat.reviewTitle')}</span>
+        <span className="fold-brief" dir="auto" title={summary}>
+          {summary}
+        </span>
+        <span className={findings.length === 0 ? 'card-stamp is-ok' : 'card-stamp'}>
+          {findings.length === 0
+            ? t('mv.findings.none')
+            : t('mv.findings.count', count, { n: digits(findings.length) })}
+        </span>
+      </header>
+      {findings.length > 0 && (
+        <ul className="review-list">
+          {findings.map((finding, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a written review never changes
+            <FindingLine key={at} finding={finding} />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}

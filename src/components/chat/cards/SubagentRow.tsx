@@ -1,0 +1,32 @@
+import { Check, LoaderCircle } from 'lucide-react'
+import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { ProgressRing } from '../parts/ProgressRing.tsx'
+
+/** How far a subagent has come. */
+export function SubagentRow({ content }: { content: string }) {
+  const card = parseJsonObject(content) ?? {}
+  const label = typeof card.label === 'string' ? card.label : 'subagent'
+  const done = typeof card.done === 'number' ? card.done : 0
+  const total = typeof card.total === 'number' ? card.total : 0
+  const isDone = total > 0 && done >= total
+  const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 0
+  return (
+    <div role="status" className={isDone ? 'subagent-row is-done' : 'subagent-row'}>
+      {isDone ? (
+        <Check size={13} aria-hidden />
+      ) : (
+        <LoaderCircle size={13} aria-hidden className="is-turning" />
+      )}
+      <ProgressRing done={done} total={total} />
+      <span className="subagent-label" dir="auto" title={label}>
+        {label}
+      </span>
+      <span className="subagent-bar" aria-hidden>
+        <span style={{ inlineSize: `${Math.max(3, percent)}%` }} />
+      </span>
+      <span className="subagent-count" dir="ltr">
+        {done}/{total}
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,40 @@
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { FoldRow } from './FoldRow.tsx'
+
+const COMMAND_LENGTH = 140
+
+/** A check that the engine ran by itself. */
+export function VerifyRow({ content }: { content: string }) {
+  const t = useT()
+  const digits = useNumerals()
+  const card = parseJsonObject(content) ?? {}
+  const command = typeof card.cmd === 'string' ? card.cmd : ''
+  const output = typeof card.outputTail === 'string' ? card.outputTail : ''
+  const exitCode = typeof card.exitCode === 'number' ? card.exitCode : -1
+  return (
+    <FoldRow
+      tone="verify"
+      head={
+        <>
+          <span className="fold-verb" dir="ltr">
+            VERIFY
+          </span>
+          <code className="fold-brief" dir="ltr" title={command}>
+            {command.length > COMMAND_LENGTH
+              ? `${command.slice(0, COMMAND_LENGTH)}…`
+              : command || t('tool.noOutput')}
+          </code>
+          <span className={exitCode === 0 ? 'card-stamp is-ok' : 'card-stamp is-bad'} dir="ltr">
+            EXIT {digits(exitCode)}
+          </span>
+        </>
+      }
+    >
+      <div className="fold-caption">{t('mv.output.exit', null, { n: digits(exitCode) })}</div>
+      <pre className="fold-text" dir="ltr">
+        {output || t('tool.noOutput')}
+      </pre>
+    </FoldRow>
+  )
+}

@@ -1,0 +1,27 @@
+import { type DragEvent, useState } from 'react'
+
+const carriesFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files')
+
+/** Takes files that are dropped anywhere on the element with these handlers. */
+export function useFileDrop(onDrop: (files: File[]) => void) {
+  // Entering a child comes before leaving its parent, so the two are counted.
+  const [depth, setDepth] = useState(0)
+  return {
+    isOver: depth > 0,
+    handlers: {
+      onDragEnter: (event: DragEvent) => carriesFiles(event) && setDepth((now) => now + 1),
+      onDragLeave: (event: DragEvent) => carriesFiles(event) && setDepth((now) => Math.max(0, now - 1)),
+      onDragOver(event: DragEvent) {
+        if (!carriesFiles(event)) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'copy'
+      },
+      onDrop(event: DragEvent) {
+        if (!carriesFiles(event)) return
+        event.preventDefault()
+        setDepth(0)
+        onDrop([...event.dataTransfer.files])
+      },
+    },
+  }
+}

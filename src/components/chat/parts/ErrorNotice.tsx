@@ -1,0 +1,62 @@
+import { ArrowRight, CircleAlert, RotateCcw } from 'lucide-react'
+import { useId, useState } from 'react'
+import { useT } from '../../../i18n/hooks.ts'
+import { classifyErrorText, errorDetailText } from '../../../lib/chat/errorDisplay.ts'
+import { errorCodeChip } from '../../../lib/errors.ts'
+import { useAppStore } from '../../../store/appStore.ts'
+import { Button } from '../../ui/Button.tsx'
+
+/** In place of a reply that failed: what happened, why, and what to do now. */
+export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (() => void) | undefined }) {
+  const t = useT()
+  const isArabic = useAppStore((s) => s.settings.language) === 'ar'
+  const [isOpen, setOpen] = useState(false)
+  const detailId = useId()
+  const kind = classifyErrorText(content)
+  const code = errorCodeChip(content)
+  const detail = errorDetailText(content, isArabic)
+  return (
+    <div className="error-notice" role="status" dir="auto" data-testid="app-error-notice" data-kind={kind}>
+      <header className="error-head">
+        <CircleAlert size={16} aria-hidden />
+        <span className="error-eyebrow">{t('err.display.eyebrow')}</span>
+        <strong className="error-title">{t(`err.display.title.${kind}`)}</strong>
+        {code && (
+          <code className="error-code" dir="ltr" title={code}>
+            {code}
+          </code>
+        )}
+      </header>
+      <p className="error-reason">{t(`err.display.reason.${kind}`)}</p>
+      <p className="error-next">
+        <ArrowRight size={12} aria-hidden className="error-arrow" />
+        {t(`err.display.next.${kind}`)}
+      </p>
+      {(onRetry || detail) && (
+        <div className="error-actions">
+          {onRetry && (
+            <Button title={t('err.display.retry')} onClick={onRetry}>
+              <RotateCcw size={12} aria-hidden />
+              {t('err.display.retry')}
+            </Button>
+          )}
+          {detail && (
+            <Button
+              variant="ghost"
+              aria-expanded={isOpen}
+              aria-controls={detailId}
+              onClick={() => setOpen(!isOpen)}
+            >
+              {t(isOpen ? 'err.display.detailsHide' : 'err.display.details')}
+            </Button>
+          )}
+        </div>
+      )}
+      {detail && isOpen && (
+        <p id={detailId} className="error-detail" dir="auto">
+          {detail}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import { ChevronRight, Users } from 'lucide-react'
+import { useState } from 'react'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { type SubagentTone, subagentTone, teamEntries, teamState } from '../../../lib/chat/team.ts'
+import { useAppStore } from '../../../store/appStore.ts'
+import { TeamOrbit } from './TeamOrbit.tsx'
+
+const LABELS: Record<SubagentTone, string> = { breathing: 'sa.running', done: 'sa.done', warn: 'sa.failed' }
+
+interface AgentTeamCardProps {
+  /** The calls that delegate work, in order. */
+  tasks: readonly ChatMessage[]
+  resultById: ReadonlyMap<string, ChatMessage>
+}
+
+/** All specialists that the agent has set to work in one band. */
+export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
+  const t = useT()
+  const digits = useNumerals()
+  const records = useAppStore((s) => s.subagents)
+  const [showsOutputs, setShowsOutputs] = useState(false)
+  const entries = teamEntries(tasks, resultById, records)
+  const { tone, percent } = teamState(entries)
+  const outputs = entries.filter(({ output }) => output)
+  return (
+    <section className="team" data-state={tone}>
+      <header className="team-head">
+        <Users size={13} aria-hidden />
+        <span className="fold-verb">{t('sa.team')}</span>
+        <span className="team-count">
+          {digits(entries.length)} {t(entries.length === 1 ? 'sa.specialist' : 'sa.specialists')}
+        </span>
+        <span className={`card-stamp team-${tone}`}>{t(LABELS[tone])}</span>
+      </header>
+      <div className="team-body">
+        <TeamOrbit entries={entries} labelOf={(one) => t(LABELS[one])} />
+        <ul className="team-legend">
+          {entries.map(({ id, persona, status }) => (
+            <li key={id} data-tone={persona.tone}>
+              <b dir="ltr">{persona.initials}</b>
+              <span dir="ltr">{persona.name}</span>
+              <i className={`team-${subagentTone(status)}`} aria-hidden />
+            </li>
+          ))}
+        </ul>
+      </div>
+      <div className="team-progress">
+        <div
+          role="progressbar"
+          aria-label={t('sa.team')}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={percent}
+          className="team-bar"
+        >
+          <span style={{ inlineSize: `${percent}%` }} />
+        </div>
+        <span>{digits(percent)}%</span>
+      </div>
+      {outputs.length > 0 && (
+        <button
+          type="button"
+          className="fold-head team-outputs"
+          aria-expanded={showsOutputs}
+          onClick={() => setShowsOutputs(!showsOutputs)}
+        >
+          {digits(outputs.length)} {t('sa.outputs')}
+          <ChevronRight size={12} aria-hidden className="fold-caret" />
+        </button>
+      )}
+      {showsOutputs &&
+        outputs.map(({ id, persona, output, ok }) => (
+          <div key={id} className={ok ? 'team-output' : 'team-output is-bad'}>
+            <b dir="ltr">{persona.initials}</b>
+            <p dir="auto">{output}</p>
+          </div>
+        ))}
+    </section>
+  )
+}

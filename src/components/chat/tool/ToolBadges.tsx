@@ -1,0 +1,53 @@
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { pickLang } from '../../../i18n/translator.ts'
+import { countFilledLines, exitCode, screenshotIn } from '../../../lib/chat/toolResult.ts'
+import { cardFamily, isSearchTool } from '../../../lib/chat/toolTables.ts'
+import { lineChangeCounts, splitLines } from '../../../lib/diff/lines.ts'
+import { diffTextsFromToolArgs } from '../../../lib/diff/toolTexts.ts'
+import { useAppStore } from '../../../store/appStore.ts'
+
+interface Props {
+  tool: string
+  args: Record<string, unknown>
+  result: ChatMessage | undefined
+}
+
+/** Figures of a call: what it changes, how much it found, what it ended with. */
+export function ToolBadges({ tool, args, result }: Props) {
+  const t = useT()
+  const digits = useNumerals()
+  const language = useAppStore((s) => s.settings.language)
+  const family = cardFamily(tool)
+  const texts = diffTextsFromToolArgs(tool, args)
+  const changed = texts && lineChangeCounts(texts.oldText, texts.newText)
+  const written = family === 'write' && typeof args.content === 'string' ? splitLines(args.content).length : 0
+  const found = family === 'read' && result ? countFilledLines(result.content) : 0
+  const screenshot = family === 'browser' && result && screenshotIn(result.content)
+  const exit = tool === 'run_command' && result && exitCode(result)
+  return (
+    <>
+      {changed && (
+        <span className="diff-counts" dir="ltr">
+          <ins>+{changed.add}</ins> <del>−{changed.del}</del>
+        </span>
+      )}
+      {written > 0 && (
+        <span className="tool-badge" title={t('mv.badge.lines', null, { n: digits(written) })}>
+          {digits(written)} {t('mv.unit.lines', pickLang(language, { en: 'ln', ar: 'سطر' }))}
+        </span>
+      )}
+      {found > 0 && (
+        <span className="tool-badge">
+          {digits(found)} {t(isSearchTool(tool) ? 'mv.unit.hits' : 'mv.unit.lines')}
+        </span>
+      )}
+      {screenshot && <img className="tool-shot" src={screenshot} alt="" />}
+      {exit && (
+        <span className={result.resultOk === false ? 'tool-exit is-bad' : 'tool-exit'} dir="ltr">
+          EXIT {digits(exit)}
+        </span>
+      )}
+    </>
+  )
+}

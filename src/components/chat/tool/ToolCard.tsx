@@ -1,0 +1,40 @@
+import { useMemo, useRef, useState } from 'react'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { callStatus } from '../../../lib/chat/toolResult.ts'
+import { cardFamily } from '../../../lib/chat/toolTables.ts'
+import { ToolDrawer } from './ToolDrawer.tsx'
+import { ToolHead } from './ToolHead.tsx'
+import { ToolResultView } from './ToolResultView.tsx'
+import { useCallsInARow } from './useCallsInARow.ts'
+
+/** One call of a tool: what it does, how it goes, and what came of it. */
+export function ToolCard({ msg, result }: { msg: ChatMessage; result?: ChatMessage | undefined }) {
+  const args = useMemo(() => parseJsonObject(msg.content) ?? {}, [msg.content])
+  const [isOpen, setOpen] = useState(false)
+  // Only a call that was seen at work celebrates its end. Those of an old conversation stand still.
+  const [wasSeenRunning] = useState(!result)
+  const card = useRef<HTMLDivElement>(null)
+  const family = cardFamily(msg.toolName ?? '')
+  const inARow = useCallsInARow(card, family)
+  return (
+    <div
+      ref={card}
+      className={inARow > 1 ? 'tool-card is-stacked' : 'tool-card'}
+      data-family={family}
+      data-status={callStatus(result)}
+      data-live={wasSeenRunning}
+    >
+      <ToolHead
+        msg={msg}
+        args={args}
+        result={result}
+        inARow={inARow}
+        isOpen={isOpen}
+        onToggle={() => setOpen(!isOpen)}
+      />
+      {isOpen && <ToolDrawer tool={msg.toolName ?? ''} args={args} raw={msg.content} />}
+      {result && <ToolResultView result={result} />}
+    </div>
+  )
+}

@@ -1,0 +1,59 @@
+import { ChevronRight } from 'lucide-react'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { isMcpTool } from '../../../lib/chat/toolTables.ts'
+import { plainToolName, targetLine, toolTarget, toolVerb } from '../../../lib/chat/toolTarget.ts'
+import { ToolGlyph } from '../parts/ToolGlyph.tsx'
+import { StatusPill } from './StatusPill.tsx'
+import { ToolBadges } from './ToolBadges.tsx'
+
+interface Props {
+  msg: ChatMessage
+  args: Record<string, unknown>
+  result: ChatMessage | undefined
+  inARow: number
+  isOpen: boolean
+  onToggle: () => void
+}
+
+/** The one line that says what is called. */
+export function ToolHead({ msg, args, result, inARow, isOpen, onToggle }: Props) {
+  const t = useT()
+  const digits = useNumerals()
+  const tool = msg.toolName ?? ''
+  const name = plainToolName(tool)
+  const label =
+    !tool || isMcpTool(tool) ? [t('tool.mcp'), name].filter(Boolean).join(' · ') : t(`tool.${tool}`, tool)
+  const target = toolTarget(tool, args)
+  const { chip, text } = targetLine(tool, target)
+  return (
+    <button type="button" className="tool-head" aria-expanded={isOpen} title={label} onClick={onToggle}>
+      <ToolGlyph tool={tool} />
+      <span className="tool-verb" dir="ltr">
+        {toolVerb(tool)}
+      </span>
+      {chip && (
+        <span className="tool-chip" dir="ltr" title={target.text || label}>
+          {chip}
+        </span>
+      )}
+      {inARow > 1 && (
+        <span
+          className="tool-repeat"
+          dir="ltr"
+          title={t('mv.stack.sameTool', null, { name, n: digits(inARow) })}
+        >
+          {name} ×{digits(inARow)}
+        </span>
+      )}
+      <span className="tool-target" dir="auto" title={target.text || label}>
+        {text || (chip ? '' : label)}
+      </span>
+      <span className="tool-end">
+        <ToolBadges tool={tool} args={args} result={result} />
+        <StatusPill startedAt={msg.timestamp} result={result} />
+        <ChevronRight size={13} aria-hidden className="caret" />
+      </span>
+    </button>
+  )
+}

@@ -1,0 +1,39 @@
+import { useMemo, useState } from 'react'
+import type { ChatMessage } from '../../../../shared/session.ts'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { collectImages } from '../../../lib/chat/images.ts'
+import { splitLines } from '../../../lib/diff/lines.ts'
+import { Button } from '../../ui/Button.tsx'
+import { ImageStrip } from '../parts/ImageStrip.tsx'
+import { ErrorCoach } from './ErrorCoach.tsx'
+
+const MAX_LINES = 6
+
+/** What came of a call: its images, or the beginning of its output. */
+export function ToolResultView({ result }: { result: ChatMessage }) {
+  const t = useT()
+  const digits = useNumerals()
+  const [isWhole, setWhole] = useState(false)
+  const { content, images: listed, resultOk } = result
+  const isGood = resultOk !== false
+  const images = useMemo(() => collectImages(content, listed, isGood), [content, listed, isGood])
+  if (images.length > 0) return <ImageStrip items={images} />
+
+  const lines = splitLines(content)
+  const hidden = lines.length - MAX_LINES
+  return (
+    <div className={isGood ? 'tool-result' : 'tool-result is-bad'}>
+      <pre dir="ltr">{(isWhole ? lines : lines.slice(0, MAX_LINES)).join('\n') || t('tool.noOutput')}</pre>
+      {(hidden > 0 || !isGood) && (
+        <div className="result-actions">
+          {hidden > 0 && (
+            <Button variant="ghost" onClick={() => setWhole(!isWhole)}>
+              {isWhole ? t('tool.showLess') : t('mv.res.more', null, { n: digits(hidden) })}
+            </Button>
+          )}
+          {!isGood && <ErrorCoach output={content} />}
+        </div>
+      )}
+    </div>
+  )
+}

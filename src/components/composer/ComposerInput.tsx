@@ -1,0 +1,84 @@
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { useT } from '../../i18n/hooks.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { attachFiles } from './attach.ts'
+import { appendToDraft, setDraftText, useDraft } from './draft.ts'
+import { sendDraft, steerWithDraft, stopRun, unansweredPrompt } from './send.ts'
+
+const MAX_HEIGHT = 180
+
+export function ComposerInput() {
+  const t = useT()
+  const text = useDraft((s) => s.text)
+  const running = useAppStore((s) => s.running)
+  const insert = useAppStore((s) => s.composerInsert)
+  const input = useRef<HTMLTextAreaElement>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is as high as its text, up to a limit
+  useLayoutEffect(() => {
+    const element = input.current
+    if (!element) return
+    element.style.height = 'auto'
+    element.style.height = `${Math.min(element.scrollHeight, MAX_HEIGHT)}px`
+  }, [text])
+
+  useEffect(() => {
+    if (!insert || insert.seq === useDraft.getState().takenSeq) return
+    useDraft.setState({ takenSeq: insert.seq })
+    if (!insert.text) return
+    appendToDraft(insert.text, '\n')
+    const frame = requestAnimationFrame(() => focusEnd(input.current))
+    return () => cancelAnimationFrame(frame)
+  }, [insert])
+
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    // An input method uses the same keys to choose what is written.
+    if (event.nativeEvent.isComposing) return
+    const act = actionOf(event, running)
+    if (!act) return
+    event.preventDefault()
+    void act()
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    const images = [...event.clipboardData.files].filter((file) => file.type.startsWith('image/'))
+    if (images.length === 0) return
+    event.preventDefault()
+    void attachFiles(images)
+  }
+
+  return (
+    <textarea
+      ref={input}
+      id="composer-input"
+      className="composer-input"
+      rows={1}
+      // Empty, it goes the way of the page, with its placeholder.
+      dir={text ? 'auto' : undefined}
+      value={text}
+      placeholder={t(running ? 'chat.runHint' : 'chat.placeholder')}
+      aria-label={t(running ? 'chat.runHint' : 'chat.placeholder')}
+      onChange={(event) => setDraftText(event.target.value)}
+      onKeyDown={onKeyDown}
+      onPaste={onPaste}
+    />
+  )
+}
+
+/** What a key does besides writing. */
+function actionOf({ key, shiftKey }: KeyboardEvent, running: boolean): (() => unknown) | null {
+  const { text, images } = useDraft.getState()
+  if (key === 'Enter' && !shiftKey) return sendDraft
+  if (key === 'Enter' && running) return steerWithDraft
+  if (key === 'Escape' && running && !text) return stopRun
+  if (key === 'ArrowUp' && !running && !text && images.length === 0) {
+    const prompt = unansweredPrompt(useAppStore.getState().session?.messages ?? [])
+    return prompt === undefined ? null : () => setDraftText(prompt)
+  }
+  return null
+}
+
+function focusEnd(input: HTMLTextAreaElement | null): void {
+  input?.focus()
+  input?.setSelectionRange(input.value.length, input.value.length)
+}

@@ -1,0 +1,18 @@
+import { CornerDownRight } from 'lucide-react'
+import { useT } from '../../i18n/hooks.ts'
+import { useAppStore } from '../../store/appStore.ts'
+
+/** Takes up a task that has stopped before its end. */
+export function ContinueButton() {
+  const t = useT()
+  const hint = useAppStore((s) => s.continueHint)
+  const running = useAppStore((s) => s.running)
+  const continueTask = useAppStore((s) => s.continueTask)
+  if (!hint || running) return null
+  return (
+    <button type="button" className="continue-button" title={t('chat.continue.title')} onClick={continueTask}>
+      <CornerDownRight size={13} aria-hidden />
+      {t(`chat.continue.${hint.reason}`)}
+    </button>
+  )
+}

@@ -1,0 +1,28 @@
+import { X } from 'lucide-react'
+import { useT } from '../../i18n/hooks.ts'
+import { removeDraftImage, useDraft } from './draft.ts'
+
+/** The images that go along with the next message. */
+export function ImageStrip() {
+  const t = useT()
+  const images = useDraft((s) => s.images)
+  if (images.length === 0) return null
+  return (
+    <ul className="composer-images">
+      {images.map((image, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same image may be attached twice
+        <li key={at}>
+          <img src={image} alt="attachment" draggable={false} />
+          <button
+            type="button"
+            aria-label={t('chat.removeImage')}
+            title={t('chat.removeImage')}
+            onClick={() => removeDraftImage(at)}
+          >
+            <X size={11} aria-hidden />
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}

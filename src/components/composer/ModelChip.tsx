@@ -1,0 +1,22 @@
+import { useT } from '../../i18n/hooks.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { useModelPicker } from '../shell/surfaces.ts'
+
+export function ModelChip() {
+  const t = useT()
+  const { provider, model } = useAppStore((s) => s.settings.model)
+  const choose = useModelPicker()
+  return (
+    <button
+      type="button"
+      className="composer-model"
+      dir="ltr"
+      aria-label={t('comp.model')}
+      title={`${provider}/${model}`}
+      disabled={!choose}
+      onClick={choose}
+    >
+      {model.split('/').at(-1)}
+    </button>
+  )
+}

@@ -1,0 +1,23 @@
+import 'monaco-editor/features/register.all'
+import 'monaco-editor/languages/definitions/register.all'
+import 'monaco-editor/languages/features/register.all'
+import { editor } from 'monaco-editor/editor'
+import { type Colours, EDITOR_THEMES, editorTheme } from './themes.ts'
+import { startWorker } from './workers.ts'
+
+// The editor is large. Import this module lazily, and the editor through it alone: it must be ready before its first use.
+self.MonacoEnvironment = { getWorker: (_id, label) => startWorker(label) }
+for (const [name, theme] of EDITOR_THEMES)
+  withColoursOf(theme, (colour) => editor.defineTheme(name, editorTheme(name, colour)))
+
+export { editor }
+
+/** Lends the colours of a theme of the page, whichever is on show. */
+function withColoursOf(theme: string, use: (colour: Colours) => void): void {
+  const probe = document.createElement('i')
+  probe.dataset.theme = theme
+  document.body.append(probe)
+  const style = getComputedStyle(probe)
+  use((name) => style.getPropertyValue(`--${name}`).trim())
+  probe.remove()
+}

@@ -1,0 +1,41 @@
+import { APP_VERSION } from '../../../shared/version.ts'
+import { useT } from '../../i18n/hooks.ts'
+import { Glance } from './Glance.tsx'
+import { Hero } from './Hero.tsx'
+import { RecentProjects } from './RecentProjects.tsx'
+import { RecentSessions } from './RecentSessions.tsx'
+import { RunningNow } from './RunningNow.tsx'
+import { TokenChart } from './TokenChart.tsx'
+import { useRecentSessions } from './useRecentSessions.ts'
+
+/** The first view: where the user stands, what goes on, and the way back to earlier work. */
+export function HomePage() {
+  const t = useT()
+  const sessions = useRecentSessions()
+  return (
+    <main className="home" aria-label={t('rail.home')}>
+      <div className="home-page">
+        <Hero />
+        <section className="glance" aria-label={t('home.system')}>
+          <div className="sec-titled">
+            <span className="sec-tt">{t('home.system')}</span>
+            <span className="sec-rule" />
+          </div>
+          <Glance />
+          <TokenChart values={sessions.map((session) => session.totalTokens || 0).reverse()} />
+        </section>
+        <RunningNow />
+        <div className="home-recent">
+          <RecentSessions sessions={sessions} />
+          <RecentProjects />
+        </div>
+        <footer className="home-foot">
+          <span className="chip" dir="ltr">
+            VAVEDI v{APP_VERSION}
+          </span>
+          {t('home.footerHint')}
+        </footer>
+      </div>
+    </main>
+  )
+}

@@ -1,0 +1,72 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { SessionMeta } from '../../../shared/session.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { greetingAt } from './greeting.ts'
+import { HomePage } from './HomePage.tsx'
+import { sessionMetaLine } from './RecentSessions.tsx'
+import { sparklinePath } from './sparkline.ts'
+
+const session = (at: number, rest: Partial<SessionMeta> = {}): SessionMeta => ({
+  id: `s${at}`,
+  title: `Session ${at}`,
+  createdAt: 0,
+  updatedAt: at,
+  messageCount: 2,
+  totalTokens: at * 1000,
+  totalCostUsd: 0,
+  ...rest,
+})
+
+test('the six newest conversations are listed, and a click opens one again', () => {
+  const openSession = vi.fn(async () => {})
+  useAppStore.setState({ sessions: [3, 1, 7, 2, 6, 5, 4].map((at) => session(at)), openSession })
+  render(<HomePage />)
+  const titles = screen.getAllByText(/^Session \d$/).map((title) => title.textContent)
+  expect(titles).toEqual([7, 6, 5, 4, 3, 2].map((at) => `Session ${at}`))
+  fireEvent.click(screen.getByText('Session 5'))
+  expect(openSession).toHaveBeenCalledWith('s5')
+})
+
+test('a first start says what to do, and offers no way that leads nowhere', () => {
+  render(<HomePage />)
+  expect(screen.getByText(/^No sessions yet/)).toBeTruthy()
+  expect(screen.getByText(/^No projects yet/)).toBeTruthy()
+  expect(screen.queryByText('View all')).toBeNull()
+  expect(screen.queryByText('Running now')).toBeNull()
+  const tiles = [...document.querySelectorAll<HTMLButtonElement>('.tile')]
+  expect(tiles.map((tile) => tile.disabled)).toEqual(Array(6).fill(true))
+})
+
+test('a new session brings the chat back', () => {
+  useAppStore.setState({ chatOpen: false })
+  render(<HomePage />)
+  fireEvent.click(screen.getByText('New Session'))
+  const { chatOpen, session: open } = useAppStore.getState()
+  expect([chatOpen, open?.title]).toEqual([true, 'New session'])
+})
+
+test.each([
+  [{ totalTokens: 1499, totalCostUsd: 0 }, '— · 2 msg · 1k tok'],
+  [{ totalTokens: 1500, totalCostUsd: 0.0456, model: 'a/b' }, 'a/b · 2 msg · 2k tok · $0.046'],
+])('the line of a session with %o: %s', (rest, line) => {
+  expect(sessionMetaLine(session(1, rest))).toBe(line)
+})
+
+test.each([
+  [[], 'M7 49 L313 49', 0],
+  [[5], 'M160.0 49.0', 1],
+  [[0, 100], 'M7.0 49.0 L313.0 7.0', 2],
+])('the line through %o: %s', (values, path, dots) => {
+  const line = sparklinePath(values)
+  expect([line.path, line.dots.length]).toEqual([path, dots])
+})
+
+test.each([
+  [4, 'Working late'],
+  [5, 'Good morning'],
+  [12, 'Good afternoon'],
+  [23, 'Good evening'],
+])('at %d: %s', (hour, greeting) => {
+  expect(greetingAt(hour).en).toBe(greeting)
+})

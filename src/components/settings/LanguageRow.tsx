@@ -1,0 +1,7 @@
+import { fields as f } from '../../lib/settings/fields.ts'
+import { ChoiceRow } from './kit/rows.tsx'
+
+/** Each language under its own name, so that nobody is locked out of theirs. */
+const NAMES = { en: 'English', ar: 'العربية' }
+
+export const LanguageRow = () => <ChoiceRow of={f.language} k="settings.language" labels={NAMES} />

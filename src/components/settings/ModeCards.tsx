@@ -1,0 +1,28 @@
+import { Check } from 'lucide-react'
+import { useT } from '../../i18n/hooks.ts'
+import { useField } from '../../lib/settings/field.ts'
+import { fields as f } from '../../lib/settings/fields.ts'
+import { Stamp } from '../ui/marks.tsx'
+
+/** How much the agent may do without asking. */
+export function ModeCards() {
+  const t = useT()
+  const [chosen, choose] = useField(f.permissionMode)
+  return (
+    <div className="mode-cards">
+      {f.permissionMode.reader.options.map((mode) => (
+        <button
+          key={mode}
+          type="button"
+          className="mode-card"
+          aria-pressed={mode === chosen}
+          onClick={() => choose(mode)}
+        >
+          <strong>{t(`tb.mode.${mode}`)}</strong>
+          {mode === chosen ? <Check size={14} aria-hidden /> : <Stamp>{mode}</Stamp>}
+          <span>{t(`tb.mode.${mode}.desc`)}</span>
+        </button>
+      ))}
+    </div>
+  )
+}

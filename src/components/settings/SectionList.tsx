@@ -1,0 +1,54 @@
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { useT, useText } from '../../i18n/hooks.ts'
+import { SETTINGS_GROUPS, type SettingsGroup } from './sections.tsx'
+
+export interface SectionPickerProps {
+  active: SettingsGroup
+  onSelect: (id: string) => void
+}
+
+/** The sections beside the page. Up and down go from one to the next. */
+export function SectionList({ active, onSelect }: SectionPickerProps) {
+  const t = useT()
+  const text = useText()
+  const current = useInView(active.id)
+  return (
+    <nav className="section-list" aria-label={t('settings.title')} onKeyDown={moveFocus}>
+      <p>
+        {t('set.rail.sections')}
+        <span>{String(SETTINGS_GROUPS.length).padStart(2, '0')}</span>
+      </p>
+      {SETTINGS_GROUPS.map(({ id, no, icon: Icon, description }) => (
+        <button
+          key={id}
+          ref={id === active.id ? current : undefined}
+          type="button"
+          aria-current={id === active.id ? 'page' : undefined}
+          title={text(description)}
+          onClick={() => onSelect(id)}
+        >
+          <Icon size={15} strokeWidth={1.7} aria-hidden />
+          <span>{t(`set.group.${id}`)}</span>
+          <small aria-hidden>{no}</small>
+        </button>
+      ))}
+    </nav>
+  )
+}
+
+/** For the button of the section on show, which it keeps in sight. */
+export function useInView(section: string): RefObject<HTMLButtonElement | null> {
+  const button = useRef<HTMLButtonElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it scrolls to each new section, and not otherwise
+  useEffect(() => button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [section])
+  return button
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const buttons: (Element | null)[] = [...event.currentTarget.querySelectorAll('button')]
+  const next = buttons[buttons.indexOf(document.activeElement) + step]
+  if (next instanceof HTMLElement) next.focus()
+}

@@ -1,0 +1,26 @@
+import { useT } from '../../i18n/hooks.ts'
+import { type SectionPickerProps, useInView } from './SectionList.tsx'
+import { SETTINGS_GROUPS } from './sections.tsx'
+
+/** The sections above the page, where the window is too narrow for the list. */
+export function SectionStrip({ active, onSelect }: SectionPickerProps) {
+  const t = useT()
+  const current = useInView(active.id)
+  return (
+    <div className="section-strip" role="tablist" aria-label={t('settings.title')}>
+      {SETTINGS_GROUPS.map(({ id, icon: Icon }) => (
+        <button
+          key={id}
+          ref={id === active.id ? current : undefined}
+          type="button"
+          role="tab"
+          aria-selected={id === active.id}
+          onClick={() => onSelect(id)}
+        >
+          <Icon size={14} aria-hidden />
+          {t(`set.group.${id}`)}
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import type { Text } from '../../i18n/dictionary.ts'
+
+interface Head {
+  /** The number that goes in front of the title, or a text of its own. */
+  eyebrow: string
+  title: Text
+  lede: Text
+}
+
+/** A page whose texts all follow its id. */
+const own = (id: string): Head => ({
+  eyebrow: `s1.eyebrow.${id}`,
+  title: `settings.nav.${id}`,
+  lede: `settings.${id}.desc`,
+})
+
+const numbered = (eyebrow: string, title: string, lede: Text): Head => ({ eyebrow, title, lede })
+
+/** What stands over each page. The numbers are those of the eyebrows, not of the section list. */
+export const HEADS = {
+  general: own('general'),
+  appearance: own('appearance'),
+  notifications: own('notifications'),
+  models: numbered('03', 'settings.nav.models', 'settings.models.desc'),
+  providers: numbered('04', 'settings.nav.providers', {
+    en: 'Connect providers with your own API keys — the active model lives in 03 — Models.',
+    ar: 'اربط مزوّدين بمفاتيح API خاصة بك — النموذج النشط في ٠٣ — النماذج.',
+  }),
+  preview: numbered('08', 'set.group.preview', 'settings.preview.desc'),
+  editor: numbered('09', 'set.group.editor', 'settings.editor.desc'),
+  terminal: numbered('10', 'set.group.terminal', 'settings.terminal.desc'),
+} satisfies Record<string, Head>
+
+export type HeadedSection = keyof typeof HEADS

@@ -1,0 +1,41 @@
+import { RotateCcw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useNumerals, useT, useText } from '../../../i18n/hooks.ts'
+import { IconButton } from '../../ui/Button.tsx'
+import { HEADS, type HeadedSection } from '../heads.ts'
+import { SectionGlyph } from './glyphs.tsx'
+
+interface SettingsSectionProps {
+  id: HeadedSection
+  /** Puts the section back to its defaults. Without it there is no button for that. */
+  onReset?: () => void
+  children: ReactNode
+}
+
+/** The frame of every settings page. */
+export function SettingsSection({ id, onReset, children }: SettingsSectionProps) {
+  const t = useT()
+  const text = useText()
+  const numerals = useNumerals()
+  const { eyebrow, title, lede } = HEADS[id]
+  return (
+    <div className="set-page">
+      <header className="set-head">
+        <div className="set-head-text">
+          <p className="set-eyebrow">
+            {/^\d/.test(eyebrow) ? `${numerals(eyebrow)} / ${text(title)}` : text(eyebrow)}
+          </p>
+          <h2>{text(title)}</h2>
+          <p className="set-lede">{text(lede)}</p>
+        </div>
+        {onReset && (
+          <IconButton aria-label={t('settings.reset')} title={t('settings.reset')} onClick={onReset}>
+            <RotateCcw size={14} aria-hidden />
+          </IconButton>
+        )}
+        <SectionGlyph kind={id} />
+      </header>
+      {children}
+    </div>
+  )
+}

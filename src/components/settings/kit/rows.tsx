@@ -1,0 +1,120 @@
+import type { ReactNode } from 'react'
+import { type Text, uiStrings } from '../../../i18n/dictionary.ts'
+import { useText } from '../../../i18n/hooks.ts'
+import { type Field, useField } from '../../../lib/settings/field.ts'
+import type { Choice, Range, Reader } from '../../../lib/settings/readers.ts'
+import { Button } from '../../ui/Button.tsx'
+import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
+import { Switch } from '../../ui/Switch.tsx'
+import * as ui from '../../ui/settings.tsx'
+import { NumberStepper } from './NumberStepper.tsx'
+import { SettingsSlider } from './SettingsSlider.tsx'
+import { SettingsTextInput } from './SettingsTextInput.tsx'
+
+/** A card of rows under a caption. */
+export function SettingCard({ title, children }: { title?: Text; children: ReactNode }) {
+  const text = useText()
+  return <ui.SettingCard title={title && text(title)}>{children}</ui.SettingCard>
+}
+
+interface RowTexts {
+  /** The row's label. Its hint is the text of the same key with ".hint" behind. */
+  k: Text
+  /** In place of that hint. */
+  hint?: Text
+}
+
+/** What every row below is made of. The control gets the label as its name. */
+export function Row({ k, hint, children }: RowTexts & { children: (label: string) => ReactNode }) {
+  const text = useText()
+  const own = typeof k === 'string' && uiStrings.has(`${k}.hint`) ? `${k}.hint` : undefined
+  const shown = hint ?? own
+  const label = text(k)
+  return (
+    <ui.SettingRow label={label} hint={shown && text(shown)}>
+      {children(label)}
+    </ui.SettingRow>
+  )
+}
+
+export function SwitchRow({ of, ...texts }: RowTexts & { of: Field<Reader<boolean>> }) {
+  const [checked, write] = useField(of)
+  return <Row {...texts}>{(label) => <Switch checked={checked} onChange={write} label={label} />}</Row>
+}
+
+interface ChoiceRowProps<T extends string | number> extends RowTexts {
+  of: Field<Choice<T>>
+  /** The options' names, where the dictionary has none under the row's key with the value behind. */
+  labels?: Readonly<Record<T, Text>>
+}
+
+export function ChoiceRow<T extends string | number>({ of, labels, ...texts }: ChoiceRowProps<T>) {
+  const text = useText()
+  const [value, write] = useField(of)
+  const nameOf = (option: T) => {
+    const key = `${texts.k}.${option}`
+    return text(labels?.[option] ?? (uiStrings.has(key) ? key : String(option)))
+  }
+  const options = of.reader.options.map((option) => ({ value: option, label: nameOf(option) }))
+  return (
+    <Row {...texts}>
+      {(label) => <SegmentedControl value={value} options={options} onChange={write} ariaLabel={label} />}
+    </Row>
+  )
+}
+
+export function SliderRow({ of, unit, ...texts }: RowTexts & { of: Field<Range>; unit?: string }) {
+  const { min, max, step } = of.reader
+  const [value, write] = useField(of)
+  return (
+    <Row {...texts}>
+      {(label) => <SettingsSlider {...{ value, min, max, step, label }} suffix={unit} onChange={write} />}
+    </Row>
+  )
+}
+
+export function StepperRow({ of, ...texts }: RowTexts & { of: Field<Range> }) {
+  const { min, max, step } = of.reader
+  const [value, write] = useField(of)
+  return (
+    <Row {...texts}>
+      {(label) => <NumberStepper {...{ value, min, max, step, label }} onChange={write} />}
+    </Row>
+  )
+}
+
+interface TextRowProps extends RowTexts {
+  of: Field<Reader<string>>
+  placeholder?: string
+  mono?: boolean
+}
+
+export function TextRow({ of, placeholder, mono, ...texts }: TextRowProps) {
+  const [value, write] = useField(of)
+  return (
+    <Row {...texts}>
+      {(label) => <SettingsTextInput {...{ value, label, placeholder, mono }} onChange={write} />}
+    </Row>
+  )
+}
+
+interface ActionRowProps extends RowTexts {
+  /** What the button says. */
+  action: Text
+  icon: ReactNode
+  onClick: () => void
+}
+
+export function ActionRow({ action, icon, onClick, ...texts }: ActionRowProps) {
+  const text = useText()
+  return (
+    <Row {...texts}>
+      {() => (
+        <Button onClick={onClick}>
+          {icon}
+          {text(action)}
+        </Button>
+      )}
+    </Row>
+  )
+}

@@ -1,0 +1,18 @@
+import { fields as f } from '../../../lib/settings/fields.ts'
+import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
+import { SettingsSection } from '../kit/SettingsSection.tsx'
+
+export const EditorSettings = () => (
+  <SettingsSection id="editor">
+    <SettingCard>
+      <SwitchRow of={f.inlineSuggestions} k="settings.inlineSuggestions" />
+    </SettingCard>
+    <SettingCard title="settings.editor.chrome">
+      <ChoiceRow of={f.wordWrap} k="settings.editor.wordWrap" />
+      <ChoiceRow of={f.tabSize} k="settings.editor.tabSize" />
+      <SliderRow of={f.codeSize} k="settings.editor.fontSize" unit="px" />
+      <SwitchRow of={f.minimap} k="settings.editor.minimap" />
+      <SwitchRow of={f.indentGuides} k="settings.editor.indentGuides" />
+    </SettingCard>
+  </SettingsSection>
+)

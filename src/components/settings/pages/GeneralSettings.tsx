@@ -1,0 +1,38 @@
+import { useT } from '../../../i18n/hooks.ts'
+import { fields as f } from '../../../lib/settings/fields.ts'
+import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
+import { SettingsSection } from '../kit/SettingsSection.tsx'
+import { LanguageRow } from '../LanguageRow.tsx'
+import { ModeCards } from '../ModeCards.tsx'
+import { RecentPaths } from '../RecentPaths.tsx'
+import { ThemeCards } from '../ThemeCards.tsx'
+
+export function GeneralSettings() {
+  const t = useT()
+  return (
+    <SettingsSection id="general">
+      <SettingCard>
+        <LanguageRow />
+      </SettingCard>
+      <SettingCard title="settings.theme">
+        <ThemeCards picture="swatches" />
+      </SettingCard>
+      <SettingCard title={`${t('set.ui.density')} · ${t('set.ui.zoom')}`}>
+        <SliderRow of={f.interfaceZoom} k="set.ui.zoom" unit="×" />
+        <ChoiceRow of={f.density} k="set.ui.density" hint="settings.appearance.compact.hint" />
+        <ChoiceRow
+          of={f.numerals}
+          k="set.ui.numerals"
+          hint={`${t('set.ui.numerals.arabic')} / ${t('set.ui.numerals.western')}`}
+        />
+      </SettingCard>
+      <SettingCard title="settings.mode">
+        <ModeCards />
+        <SwitchRow of={f.checkpoints} k="settings.checkpoints" />
+      </SettingCard>
+      <SettingCard title="settings.general.recent">
+        <RecentPaths />
+      </SettingCard>
+    </SettingsSection>
+  )
+}

@@ -1,0 +1,47 @@
+import { Eye, EyeOff } from 'lucide-react'
+import { useState } from 'react'
+import { useT } from '../../../../i18n/hooks.ts'
+import { IconButton } from '../../../ui/Button.tsx'
+import { Field, TextInput } from '../../../ui/inputs.tsx'
+
+interface KeyFieldProps {
+  value: string
+  onChange: (key: string) => void
+  /** The provider could not be enabled for want of a proper key. */
+  isRefused: boolean
+}
+
+/** A stored key arrives masked, so showing it shows the mask. */
+export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
+  const t = useT()
+  const [shown, setShown] = useState(false)
+  const label = t('settings.apiKey')
+  const toggle = t(shown ? 'settings.models.hideKey' : 'settings.models.showKey')
+  const Icon = shown ? EyeOff : Eye
+  return (
+    <Field label={label}>
+      <span className="key-row">
+        <TextInput
+          type={shown ? 'text' : 'password'}
+          dir="ltr"
+          className="mono"
+          aria-label={label}
+          aria-invalid={isRefused}
+          placeholder={label}
+          spellCheck={false}
+          autoComplete="off"
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+        />
+        <IconButton aria-label={toggle} title={toggle} onClick={() => setShown(!shown)}>
+          <Icon size={14} aria-hidden />
+        </IconButton>
+      </span>
+      {isRefused && (
+        <span className="field-error" role="alert">
+          {t('settings.providers.errKey')}
+        </span>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,66 @@
+import { Check } from 'lucide-react'
+import { useState } from 'react'
+import type { ProviderId } from '../../../../../shared/providers.ts'
+import { useT } from '../../../../i18n/hooks.ts'
+import { useAppStore } from '../../../../store/appStore.ts'
+import { TextInput } from '../../../ui/inputs.tsx'
+import { Stamp } from '../../../ui/marks.tsx'
+import { type Provider, selectModel } from './useProvider.ts'
+
+/** The models to choose from: those that the provider has listed, else those that we know of. */
+export function ModelList({ id, provider }: { id: ProviderId; provider: Provider }) {
+  const t = useT()
+  const active = useAppStore((s) => (s.settings.model.provider === id ? s.settings.model.model : null))
+  const [filter, setFilter] = useState('')
+  const { live, preset, entry } = provider
+  const isLive = live.length > 0
+  const wanted = filter.trim().toLowerCase()
+  const models = (isLive ? live : preset.models).filter((model) => model.toLowerCase().includes(wanted))
+
+  const select = (model: string) => {
+    selectModel(id, model)
+    useAppStore.getState().notify(t('settings.saved'))
+  }
+  return (
+    <div className="models">
+      <div className="models-head">
+        <TextInput
+          dir="ltr"
+          aria-label={t('settings.models.searchPh')}
+          placeholder={t('settings.models.searchPh')}
+          value={filter}
+          onChange={(event) => setFilter(event.target.value)}
+        />
+        <Stamp tone={isLive ? 'ok' : 'default'}>
+          {t(isLive ? 'settings.models.live' : 'settings.models.preset')}
+        </Stamp>
+      </div>
+      {models.length === 0 && <p className="models-none">{t('settings.models.none')}</p>}
+      <ul>
+        {models.map((model) => (
+          <li key={model}>
+            <button
+              type="button"
+              dir="ltr"
+              aria-pressed={model === active}
+              title={t('settings.models.selectHint')}
+              onClick={() => select(model)}
+            >
+              <span>{model}</span>
+              {model === active && <Check size={13} aria-hidden />}
+            </button>
+          </li>
+        ))}
+      </ul>
+      <p className="models-hint">
+        {t('settings.models.selectHint')}
+        {isLive && typeof entry.fetchedAt === 'number' && (
+          <>
+            {` · ${t('settings.models.fetched')} `}
+            <time dir="ltr">{new Date(entry.fetchedAt).toLocaleString()}</time>
+          </>
+        )}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import { KeyRound } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { PROVIDER_IDS, type ProviderId } from '../../../../../shared/providers.ts'
+import { useT } from '../../../../i18n/hooks.ts'
+import { useAppStore } from '../../../../store/appStore.ts'
+import { Button } from '../../../ui/Button.tsx'
+import { EmptyState } from '../../../ui/EmptyState.tsx'
+import { SettingsSection } from '../../kit/SettingsSection.tsx'
+import { ActiveModel } from './ActiveModel.tsx'
+import { ModelConfig } from './ModelConfig.tsx'
+import { ProviderCard } from './ProviderCard.tsx'
+import { isAnyConfigured } from './useProvider.ts'
+
+/** Where the model is chosen and where its provider gets its key. Two sections show it, one of them the providers alone. */
+export function ProvidersSettings({ providersOnly = false }: { providersOnly?: boolean }) {
+  const t = useT()
+  const active = useAppStore((s) => s.settings.model.provider)
+  const isConfigured = useAppStore((s) => isAnyConfigured(s.settings.providers))
+  const [expanded, setExpanded] = useState<ProviderId | null>(active)
+  const list = useRef<HTMLDivElement>(null)
+
+  const askForKey = () => {
+    // The card may be open already: what shows is that its first field has the focus.
+    flushSync(() => setExpanded(active))
+    list.current?.querySelector('input')?.focus()
+  }
+  return (
+    <SettingsSection id={providersOnly ? 'providers' : 'models'}>
+      {!providersOnly && (
+        <>
+          <ActiveModel />
+          <ModelConfig />
+        </>
+      )}
+      <div className="providers" ref={list}>
+        <h3 className="set-card-tt">{t('settings.providers')}</h3>
+        <p className="providers-about">{t('settings.about.keys')}</p>
+        {!isConfigured && (
+          <EmptyState
+            icon={<KeyRound size={20} aria-hidden />}
+            title={t('settings.providers.empty.title')}
+            sub={t('settings.providers.empty.hint')}
+          >
+            <Button variant="primary" onClick={askForKey}>
+              {t('settings.providers.empty.cta')}
+            </Button>
+          </EmptyState>
+        )}
+        {PROVIDER_IDS.map((id) => (
+          <ProviderCard
+            key={id}
+            id={id}
+            expanded={id === expanded}
+            onToggle={() => setExpanded(id === expanded ? null : id)}
+          />
+        ))}
+      </div>
+    </SettingsSection>
+  )
+}

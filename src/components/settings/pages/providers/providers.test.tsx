@@ -1,0 +1,119 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
+import { fakeBridge } from '../../../../../test/support/page/fakeBridge.ts'
+import { useAppStore } from '../../../../store/appStore.ts'
+import { ProvidersSettings } from './ProvidersSettings.tsx'
+
+const settings = () => useAppStore.getState().settings
+const notice = () => useAppStore.getState().notice
+const typeInto = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } })
+
+beforeEach(() => {
+  useAppStore.setState({ settingsLoaded: true })
+  fakeBridge.answer({ saveSettings: (settings) => settings })
+})
+
+/** Opens the card of a provider. */
+function openCard(label: string): HTMLElement {
+  render(<ProvidersSettings />)
+  const head = screen.getByRole('button', { name: new RegExp(`^${label}`) })
+  if (head.getAttribute('aria-expanded') === 'false') fireEvent.click(head)
+  const card = head.closest('section')
+  if (!card) throw new Error(`No card of ${label}`)
+  return card
+}
+
+test('the token limit shows what is typed and stores what is allowed', () => {
+  render(<ProvidersSettings />)
+  const field = screen.getByLabelText<HTMLInputElement>('Max output tokens')
+  const stored = ['8', '80', '800', '8000'].map((typed) => {
+    typeInto(field, typed)
+    expect(field.value).toBe(typed)
+    return settings().model.maxTokens
+  })
+  expect(stored).toEqual([256, 256, 800, 8000])
+  typeInto(field, '70000')
+  fireEvent.blur(field)
+  expect(field.value).toBe('64000')
+  expect(settings().model.maxTokens).toBe(64_000)
+  typeInto(field, '')
+  expect(settings().model).not.toHaveProperty('maxTokens')
+  typeInto(screen.getByLabelText('Temperature'), '0.3')
+  expect(settings().model.temperature).toBe(0.3)
+})
+
+test('an enabled provider brings its models, and its default becomes the model in use', async () => {
+  useAppStore.getState().updateSettings({
+    model: { provider: 'anthropic', model: 'claude-sonnet-5.5', reasoning: 'high', maxTokens: 800 },
+    providers: { deepseek: { apiKey: 'sk-1…2345' } },
+  })
+  fakeBridge.answer({
+    providerEnable: () => ({ ok: true, models: ['a', 'b'], adopt: true, defaultModel: 'a' }),
+  })
+  const card = openCard('DeepSeek')
+  fireEvent.click(within(card).getByRole('switch'))
+  await waitFor(() => expect(notice()).toBe('Provider enabled — model a selected'))
+  expect(fakeBridge.calls('providerEnable')).toMatchObject([
+    [
+      'deepseek',
+      {
+        apiKey: 'sk-1…2345',
+        baseUrl: 'https://api.deepseek.com/v1',
+        active: { provider: 'anthropic', hasKey: false },
+      },
+    ],
+  ])
+  expect(settings().providers.deepseek).toMatchObject({ enabled: true, lastModels: ['a', 'b'] })
+  expect(settings().model).toEqual({ provider: 'deepseek', model: 'a', reasoning: 'high', maxTokens: 800 })
+})
+
+test('a provider that cannot be asked is enabled with the models we know, and says so', async () => {
+  fakeBridge.answer({ providerEnable: () => Promise.reject(new Error('boom')) })
+  const card = openCard('DeepSeek')
+  fireEvent.click(within(card).getByRole('switch'))
+  const code = await within(card).findByText('ENABLE_UNAVAILABLE: boom')
+  expect(code.parentElement?.textContent).toContain('Model list unavailable right now')
+  expect(within(card).getByRole('switch').getAttribute('aria-checked')).toBe('true')
+})
+
+test('a provider without its key stays off and asks for the key', async () => {
+  fakeBridge.answer({
+    providerEnable: () => ({ ok: false, models: [], adopt: false, fieldErrors: { apiKey: 'MISSING_KEY' } }),
+  })
+  const card = openCard('DeepSeek')
+  fireEvent.click(within(card).getByRole('switch'))
+  expect((await within(card).findByRole('alert')).textContent).toBe(
+    'An API key is required to enable this provider.',
+  )
+  expect(within(card).getByRole('switch').getAttribute('aria-checked')).toBe('false')
+})
+
+test('an own server is asked for its models once it has an address, and one of them is chosen', async () => {
+  fakeBridge.answer({
+    providerVerify: () => ({ ok: true, models: ['llama', 'qwen'] }),
+    listModels: () => ({ ok: false, models: [], error: 'HTTP 401' }),
+  })
+  const card = openCard('Custom')
+  const verify = within(card).getByRole<HTMLButtonElement>('button', { name: 'Verify' })
+  expect(verify.disabled).toBe(true)
+  typeInto(within(card).getByLabelText('Base URL'), 'http://localhost:8000')
+  typeInto(within(card).getByLabelText('API key'), 'secret')
+  fireEvent.click(verify)
+  fireEvent.click(await within(card).findByRole('button', { name: 'qwen' }))
+  expect(fakeBridge.calls('providerVerify')).toEqual([
+    ['custom', { apiKey: 'secret', baseUrl: 'http://localhost:8000' }],
+  ])
+  expect(within(card).getByText('Connected (2)')).toBeTruthy()
+  expect(settings().model).toMatchObject({ provider: 'custom', model: 'qwen' })
+  expect(settings().providers.custom).toMatchObject({ apiKey: 'secret', lastModels: ['llama', 'qwen'] })
+
+  fireEvent.click(within(card).getByRole('button', { name: 'Load live models' }))
+  await within(card).findByText('HTTP 401')
+  expect(within(card).getByRole('button', { name: 'qwen' })).toBeTruthy()
+})
+
+test('the way to the first key leads into its field', () => {
+  render(<ProvidersSettings providersOnly />)
+  act(() => fireEvent.click(screen.getByRole('button', { name: 'Add provider key' })))
+  expect(document.activeElement).toBe(screen.getByLabelText('API key'))
+})

@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import type {
+  ModelListing,
+  ProviderCredentials,
+  ProviderEnableResult,
+} from '../../../../../shared/modelInfo.ts'
+import { PROVIDER_PRESETS, type ProviderId, type ProviderPreset } from '../../../../../shared/providers.ts'
+import type { ProviderEntry } from '../../../../../shared/settings.ts'
+import { useT } from '../../../../i18n/hooks.ts'
+import { errorTextOf } from '../../../../lib/errors.ts'
+import { providerModelList } from '../../../../lib/providers.ts'
+import { useAppStore } from '../../../../store/appStore.ts'
+import { ask } from '../../../../store/bridge.ts'
+
+/** How the provider answered when it was last asked for its models. */
+export type Check = { ok: true; count: number } | { ok: false; error: string }
+type Listing = 'verify' | 'models'
+
+export interface Provider {
+  preset: ProviderPreset
+  entry: ProviderEntry
+  change(entry: Partial<ProviderEntry>): void
+  /** What the provider has listed; empty until it has. */
+  live: readonly string[]
+
+  check: Check | null
+  /** Which question is under way. */
+  asking: Listing | null
+  /** A provider that we have no address for can't be asked. */
+  canAsk: boolean
+  list(how: Listing): Promise<void>
+
+  enabling: boolean
+  /** The fields for which the provider could not be enabled. */
+  refused: NonNullable<ProviderEnableResult['fieldErrors']>
+  enable(on: boolean): Promise<void>
+}
+
+/** One provider with what can be done to it. */
+export function useProvider(id: ProviderId): Provider {
+  const t = useT()
+  const preset = PROVIDER_PRESETS[id]
+  const entry = useAppStore((s) => s.settings.providers[id]) ?? NOTHING
+  const [live, setLive] = useState<readonly string[]>(() => providerModelList(entry, []))
+  const [check, setCheck] = useState<Check | null>(null)
+  const [asking, setAsking] = useState<Listing | null>(null)
+  const [enabling, setEnabling] = useState(false)
+  const [refused, setRefused] = useState<Provider['refused']>({})
+  const change = (change: Partial<ProviderEntry>) =>
+    useAppStore.getState().updateSettings({ providers: { [id]: change } })
+
+  async function list(how: Listing): Promise<void> {
+    setAsking(how)
+    try {
+      const { ok, models, error } = await LISTINGS[how](id, credentialsOf(id))
+      // Without a single model, there was nothing to load.
+      if (!ok || (how === 'models' && models.length === 0)) {
+        return setCheck({
+          ok: false,
+          error: error || t(ok ? 'settings.models.none' : 'settings.verifyFailed'),
+        })
+      }
+      setCheck({ ok: true, count: models.length })
+      setLive(models)
+      if (models.length > 0) change({ lastModels: models, fetchedAt: Date.now() })
+    } catch (error) {
+      setCheck({ ok: false, error: errorTextOf(error) })
+    } finally {
+      setAsking(null)
+    }
+  }
+
+  async function enable(on: boolean): Promise<void> {
+    if (enabling) return
+    setRefused({})
+    if (!on) return change({ enabled: false })
+    setEnabling(true)
+    try {
+      const result = await ask('providerEnable', id, {
+        ...credentialsOf(id),
+        curatedModels: [...preset.models],
+        active: activeModel(),
+      })
+      if (result.ok) adopt(result)
+      else {
+        setRefused(result.fieldErrors ?? {})
+        if (result.error) useAppStore.getState().notify(result.error)
+      }
+    } catch (error) {
+      // The key is there, and the provider may well answer a run: only its list is missing.
+      change({
+        enabled: true,
+        lastModels: [...preset.models],
+        lastModelWarning: `ENABLE_UNAVAILABLE: ${errorTextOf(error)}`,
+      })
+    } finally {
+      setEnabling(false)
+    }
+  }
+
+  function adopt({ models, warning, adopt, defaultModel }: ProviderEnableResult): void {
+    change({ enabled: true, lastModels: models, fetchedAt: Date.now(), lastModelWarning: warning })
+    setLive(models)
+    const chosen = adopt && defaultModel
+    if (chosen) selectModel(id, chosen)
+    const { notify } = useAppStore.getState()
+    if (warning) notify(t('settings.providers.enabledWarn'))
+    else if (chosen) notify(t('settings.providers.enabledAuto', null, { m: chosen }))
+    else notify(t('settings.providers.enabled'))
+  }
+
+  const canAsk = Boolean(preset.baseUrl || entry.baseUrl?.trim())
+  return { preset, entry, change, live, check, asking, canAsk, list, enabling, refused, enable }
+}
+
+const NOTHING: ProviderEntry = {}
+
+const LISTINGS: Record<Listing, (id: ProviderId, how: ProviderCredentials) => Promise<ModelListing<string>>> =
+  {
+    verify: (id, credentials) => ask('providerVerify', id, credentials),
+    async models(id, credentials) {
+      const { models, ...outcome } = await ask('listModels', id, credentials)
+      return { ...outcome, models: models.map((model) => model.id) }
+    },
+  }
+
+/** As they are now: a field may have changed since the card was drawn. */
+function credentialsOf(id: ProviderId): ProviderCredentials {
+  const { apiKey, baseUrl } = useAppStore.getState().settings.providers[id] ?? NOTHING
+  const address = baseUrl || PROVIDER_PRESETS[id].baseUrl
+  return { ...(apiKey !== undefined && { apiKey }), ...(address && { baseUrl: address }) }
+}
+
+function activeModel() {
+  const { model, providers } = useAppStore.getState().settings
+  const { provider } = model
+  const hasKey = PROVIDER_PRESETS[provider]?.keyless === true || Boolean(providers[provider]?.apiKey?.trim())
+  return { provider, model: model.model, hasKey }
+}
+
+/** Makes a model the active one. How it thinks and how much it may say stay as they are. */
+export function selectModel(provider: ProviderId, model: string): void {
+  const { settings, updateSettings } = useAppStore.getState()
+  updateSettings({ model: { ...settings.model, provider, model } })
+}
+
+export type Status = 'keyless' | 'ok' | 'bad' | 'saved' | 'off'
+
+export const STATUS_TEXTS: Readonly<Record<Status, string>> = {
+  keyless: 'settings.models.noKeyNeeded',
+  ok: 'settings.verified',
+  bad: 'settings.verifyFailed',
+  saved: 'settings.keyStored',
+  off: 'settings.providers.state.off',
+}
+
+export function statusOf({ preset, check, entry }: Pick<Provider, 'preset' | 'check' | 'entry'>): Status {
+  if (preset.keyless) return 'keyless'
+  if (check) return check.ok ? 'ok' : 'bad'
+  return entry.apiKey?.trim() ? 'saved' : 'off'
+}
+
+/** Whether anything was set for any provider. */
+export const isAnyConfigured = (providers: Partial<Record<ProviderId, ProviderEntry | null>>): boolean =>
+  Object.values(providers).some((entry) => entry?.apiKey?.trim() || entry?.baseUrl?.trim())

@@ -1,0 +1,266 @@
+import {
+  AudioLines,
+  Bell,
+  Blocks,
+  Bot,
+  Boxes,
+  Brain,
+  Download,
+  FileCheck,
+  GitBranch,
+  Globe,
+  Keyboard,
+  KeyRound,
+  type LucideIcon,
+  MessageSquare,
+  Palette,
+  PencilLine,
+  Plug,
+  ScrollText,
+  Server,
+  Settings2,
+  ShieldCheck,
+  SlidersHorizontal,
+  Smartphone,
+  SquareTerminal,
+} from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { Text } from '../../i18n/dictionary.ts'
+import { AppearanceSettings } from './pages/AppearanceSettings.tsx'
+import { EditorSettings } from './pages/EditorSettings.tsx'
+import { GeneralSettings } from './pages/GeneralSettings.tsx'
+import { NotificationsSettings } from './pages/NotificationsSettings.tsx'
+import { PreviewSettings } from './pages/PreviewSettings.tsx'
+import { ProvidersSettings } from './pages/providers/ProvidersSettings.tsx'
+import { TerminalSettings } from './pages/TerminalSettings.tsx'
+
+interface Section {
+  /** The key of its name is `set.group.<id>`. */
+  id: string
+  no: string
+  icon: LucideIcon
+  description: Text
+  /** A section without one is not offered. */
+  page?: ComponentType
+}
+
+export type SettingsGroup = Section & { page: ComponentType }
+
+const GENERAL: SettingsGroup = {
+  id: 'general',
+  no: '01',
+  icon: SlidersHorizontal,
+  description: 'set.group.general.desc',
+  page: GeneralSettings,
+}
+
+/** Every section there is to be, in the order of the list. */
+const SECTIONS: readonly Section[] = [
+  GENERAL,
+  {
+    id: 'appearance',
+    no: '02',
+    icon: Palette,
+    description: {
+      en: 'Theme, accent, glass, density, motion and fonts.',
+      ar: 'السمة والزجاج والكثافة والحركة والخطوط.',
+    },
+    page: AppearanceSettings,
+  },
+  {
+    id: 'notifications',
+    no: '03',
+    icon: Bell,
+    description: {
+      en: 'Run completion, tray behavior and desktop alerts.',
+      ar: 'اكتمال التشغيل وسلوك شريط النظام وتنبيهات سطح المكتب.',
+    },
+    page: NotificationsSettings,
+  },
+  {
+    id: 'voice',
+    no: '04',
+    icon: AudioLines,
+    description: {
+      en: 'Microphone input, transcription provider and voice test.',
+      ar: 'إدخال الميكروفون ومزوّد التفريغ واختبار الصوت.',
+    },
+  },
+  {
+    id: 'agent',
+    no: '05',
+    icon: Bot,
+    description: 'set.group.agent.desc',
+  },
+  {
+    id: 'privacy',
+    no: '06',
+    icon: ShieldCheck,
+    description: {
+      en: 'Telemetry, taint scanning, network allowlist and gates.',
+      ar: 'القياس عن بُعد وفحص التلوث وقائمة السماح للشبكة والبوابات.',
+    },
+  },
+  {
+    id: 'memory',
+    no: '07',
+    icon: Brain,
+    description: {
+      en: 'Agent skills, memory scope and trust rules.',
+      ar: 'مهارات الوكيل ونطاق الذاكرة وقواعد الثقة.',
+    },
+  },
+  {
+    id: 'models',
+    no: '08',
+    icon: Boxes,
+    description: 'set.group.models.desc',
+    page: ProvidersSettings,
+  },
+  {
+    id: 'providers',
+    no: '09',
+    icon: KeyRound,
+    description: {
+      en: 'API keys, base URLs, live model lists.',
+      ar: 'مفاتيح API والروابط الأساسية وقوائم النماذج الحيّة.',
+    },
+    page: () => <ProvidersSettings providersOnly />,
+  },
+  {
+    id: 'mcp',
+    no: '10',
+    icon: Plug,
+    description: {
+      en: 'Model Context Protocol servers and their tools.',
+      ar: 'خوادم Model Context Protocol وأدواتها.',
+    },
+  },
+  {
+    id: 'plugins',
+    no: '11',
+    icon: Blocks,
+    description: { en: 'Install and manage capability plugins.', ar: 'تثبيت إضافات القدرات وإدارتها.' },
+  },
+  {
+    id: 'apiServer',
+    no: '12',
+    icon: Server,
+    description: { en: 'Loopback control API with bearer auth.', ar: 'واجهة تحكم محلية بمصادقة الرمز.' },
+  },
+  {
+    id: 'remote',
+    no: '13',
+    icon: Smartphone,
+    description: {
+      en: 'Control the agent from your phone: QR pairing, live feed, approvals.',
+      ar: 'تحكم بالوكيل من هاتفك: إقران برمز QR وبث حي وموافقات.',
+    },
+  },
+  {
+    id: 'preview',
+    no: '14',
+    icon: Globe,
+    description: {
+      en: 'Dev servers (Node, Python, custom), console and zoom.',
+      ar: 'خوادم التطوير (Node وPython ومخصص) والكونسول والتكبير.',
+    },
+    page: PreviewSettings,
+  },
+  {
+    id: 'editor',
+    no: '15',
+    icon: PencilLine,
+    description: 'set.group.editor.desc',
+    page: EditorSettings,
+  },
+  {
+    id: 'terminal',
+    no: '16',
+    icon: SquareTerminal,
+    description: { en: 'Shell, fonts and the command guard.', ar: 'الصدفة والخطوط وحارس الأوامر.' },
+    page: TerminalSettings,
+  },
+  {
+    id: 'git',
+    no: '17',
+    icon: GitBranch,
+    description: {
+      en: 'Worktrees, isolated parallel tasks and merging.',
+      ar: 'أشجار العمل والمهام المتوازية المعزولة والدمج.',
+    },
+  },
+  {
+    id: 'shortcuts',
+    no: '19',
+    icon: Keyboard,
+    description: {
+      en: 'Every shortcut, searchable, with the overlay.',
+      ar: 'كل الاختصارات مع البحث ولوحة العرض.',
+    },
+  },
+  {
+    id: 'evidence',
+    no: '20',
+    icon: FileCheck,
+    description: 'set.group.evidence.desc',
+  },
+  {
+    id: 'feedback',
+    no: '21',
+    icon: MessageSquare,
+    description: {
+      en: 'Send feedback and review past reports.',
+      ar: 'أرسل ملاحظاتك وراجع التقارير السابقة.',
+    },
+  },
+  {
+    id: 'updates',
+    no: '22',
+    icon: Download,
+    description: 'set.group.updates.desc',
+  },
+  {
+    id: 'logs',
+    no: '23',
+    icon: ScrollText,
+    description: 'set.group.logs.desc',
+  },
+  {
+    id: 'advanced',
+    no: '24',
+    icon: Settings2,
+    description: {
+      en: 'Environment, diagnostics, statistics and danger zone.',
+      ar: 'البيئة والتشخيص والإحصاءات ومنطقة الخطر.',
+    },
+  },
+  {
+    id: 'approvals',
+    no: '25',
+    icon: ShieldCheck,
+    description: 'set.group.approvals.desc',
+  },
+]
+
+/** Other names under which screens ask for a section. */
+const SETTINGS_SECTION_ALIASES: Readonly<Record<string, string>> = {
+  security: 'privacy',
+  proof: 'evidence',
+  artifacts: 'evidence',
+  diagnostics: 'logs',
+  about: 'advanced',
+  integrations: 'mcp',
+  permissions: 'approvals',
+}
+
+/** The sections that the dialog lists. */
+export const SETTINGS_GROUPS = SECTIONS.filter(
+  (section): section is SettingsGroup => section.page !== undefined,
+)
+
+/** The section that an id or another name asks for; the first one for anything else. */
+export function resolveSettingsSection(requested = ''): SettingsGroup {
+  const id = SETTINGS_SECTION_ALIASES[requested] ?? requested
+  return SETTINGS_GROUPS.find((section) => section.id === id) ?? GENERAL
+}

@@ -1,0 +1,65 @@
+import '../../styles/index.css'
+import { useEffect } from 'react'
+import { sendWindowEvent, useWindowEvent } from '../../lib/windowEvents.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { Spinner } from '../ui/Spinner.tsx'
+import { NavRail } from './rail/NavRail.tsx'
+import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
+import { StatusBar } from './status/StatusBar.tsx'
+import { SurfacesContext, useSurfaces, useViewOpener } from './surfaces.ts'
+import { TopBar } from './topbar/TopBar.tsx'
+import { useAppearance } from './useAppearance.ts'
+import { useGlobalKeys } from './useGlobalKeys.ts'
+import { SURFACES } from './views.ts'
+import { WorkSlot } from './WorkSlot.tsx'
+
+/** The window: everything that stands around the conversation and the work. */
+export const AppShell = () => (
+  <SurfacesContext value={SURFACES}>
+    <Shell />
+  </SurfacesContext>
+)
+
+export function Shell() {
+  const booted = useAppStore((s) => s.booted)
+  const chatOpen = useAppStore((s) => s.chatOpen)
+  const focusMode = useAppStore((s) => s.focusMode)
+  const { chat: Chat, preview, terminal, files, ...dialogs } = useSurfaces().panels
+  const openSearch = useViewOpener()('search')
+  useAppearance()
+  useGlobalKeys()
+  useWindowEvent('varova:open-search', () => openSearch?.())
+  useEffect(() => {
+    const reclamp = () => sendWindowEvent('varova:chat-reclamp')
+    addEventListener('resize', reclamp)
+    return () => removeEventListener('resize', reclamp)
+  }, [])
+
+  if (!booted) {
+    return (
+      <div className="shell-boot">
+        <Spinner size={24} />
+      </div>
+    )
+  }
+  return (
+    <div className="shell" data-focus={focusMode ? 'on' : undefined}>
+      <TopBar />
+      {!focusMode && <NavRail />}
+      <div className="main-row">
+        {Chat && (chatOpen || focusMode) && (
+          <div className="chat-slot">
+            <SurfaceErrorBoundary surface="chat">
+              <Chat />
+            </SurfaceErrorBoundary>
+          </div>
+        )}
+        {!focusMode && <WorkSlot />}
+      </div>
+      {!focusMode && <StatusBar />}
+      {Object.entries(dialogs).map(([name, Dialog]) => (
+        <Dialog key={name} />
+      ))}
+    </div>
+  )
+}

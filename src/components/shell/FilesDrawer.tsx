@@ -1,0 +1,41 @@
+import { FolderTree, X } from 'lucide-react'
+import { type ComponentType, useState } from 'react'
+import { useT } from '../../i18n/hooks.ts'
+import { useWindowEvent } from '../../lib/windowEvents.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { IconButton } from '../ui/Button.tsx'
+import type { FilesProps } from './surfaces.ts'
+
+/** The files of the project, over the work. It closes when one of them is opened. */
+export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps> }) {
+  const t = useT()
+  const [open, setOpen] = useState(false)
+  const setPreviewOpen = useAppStore((s) => s.setPreviewOpen)
+  useWindowEvent('varova:toggle-files', () => setOpen((was) => !was))
+  if (!open) return null
+
+  const close = () => setOpen(false)
+  const onOpened = () => {
+    close()
+    setPreviewOpen(false)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for the mouse; the keys have the button
+    <div
+      className="drawer-scrim"
+      role="presentation"
+      onClick={(event) => event.target === event.currentTarget && close()}
+    >
+      <section className="drawer" aria-label={t('pf.title')}>
+        <header className="drawer-head">
+          <FolderTree size={16} strokeWidth={1.7} aria-hidden />
+          <span>{t('pf.title')}</span>
+          <IconButton aria-label={t('diff.close')} title={t('diff.close')} onClick={close}>
+            <X size={14} aria-hidden />
+          </IconButton>
+        </header>
+        <Files onOpened={onOpened} />
+      </section>
+    </div>
+  )
+}

@@ -1,0 +1,30 @@
+import { useAppStore } from '../../store/appStore.ts'
+import { FilesDrawer } from './FilesDrawer.tsx'
+import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
+import { useSurfaces } from './surfaces.ts'
+import { TerminalStrip } from './TerminalStrip.tsx'
+
+/** The place beside the chat: the preview while it is open, else the view that the rail has chosen. */
+export function WorkSlot() {
+  const { views, panels } = useSurfaces()
+  const rail = useAppStore((s) => s.rail)
+  const previewOpen = useAppStore((s) => s.previewOpen)
+  // A view that is not there, such as one that an older window has left behind, leads home.
+  const view = views.find((one) => one.view === rail) ?? views[0]
+  const Preview = previewOpen ? panels.preview : undefined
+  const Surface = Preview ?? view?.page
+  const name = Preview ? 'preview' : `stage-${view?.view}`
+  return (
+    <div className="work-slot">
+      <div className="work-main">
+        {Surface && (
+          <SurfaceErrorBoundary key={name} surface={name}>
+            <Surface />
+          </SurfaceErrorBoundary>
+        )}
+      </div>
+      {panels.terminal && <TerminalStrip terminal={panels.terminal} />}
+      {panels.files && <FilesDrawer files={panels.files} />}
+    </div>
+  )
+}

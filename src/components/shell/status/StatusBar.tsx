@@ -1,0 +1,185 @@
+import { GitBranch, Globe, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
+import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { useAppStore } from '../../../store/appStore.ts'
+import { bridgeCall } from '../../../store/bridge.ts'
+import { HelixIcon, PreviewIcon, TerminalIcon } from '../../icons/index.tsx'
+import { IconButton } from '../../ui/Button.tsx'
+import { useSurfaces, useViewOpener } from '../surfaces.ts'
+import { AgentLight } from './AgentLight.tsx'
+import { HonestyChip, McpChip, PerformanceChip } from './figures.tsx'
+import { ModeChips } from './ModeChips.tsx'
+import { ProgressStamps } from './ProgressStamps.tsx'
+import { StatusChip } from './StatusChip.tsx'
+
+/** What is going on, at a glance; most of it leads to the page where it comes from. */
+export function StatusBar() {
+  const { panels } = useSurfaces()
+  useContextWindow()
+  return (
+    <footer role="status" aria-live="off" className="statusbar">
+      <div className="sb-group">
+        <AgentLight />
+        <SessionName />
+        <i className="sb-rule" />
+        <RepositoryChips />
+        <i className="sb-rule" />
+        <ModeChips />
+        <ProgressStamps />
+        <LearnedChip />
+      </div>
+      <div className="sb-middle">
+        <NoticeChip />
+      </div>
+      <div className="sb-group">
+        <McpChip />
+        {panels.preview && <PreviewChip />}
+        <HonestyChip />
+        <PerformanceChip />
+        {panels.terminal && <TerminalButton />}
+        <LanguageChip />
+      </div>
+    </footer>
+  )
+}
+
+/** Keeps the store's size of the context window in step with the chosen model. */
+function useContextWindow(): void {
+  const model = useAppStore((s) => s.settings.model.model)
+  useEffect(() => {
+    let current = true
+    void bridgeCall('modelInfo', model).then((info) => {
+      if (!current) return
+      const { setCtxWindow, setCtxWindowEstimated } = useAppStore.getState()
+      setCtxWindow(info?.contextWindow || 0)
+      setCtxWindowEstimated(info?.ctxEstimated === true)
+    })
+    return () => {
+      current = false
+    }
+  }, [model])
+}
+
+function SessionName() {
+  const t = useT()
+  const title = useAppStore((s) => s.session?.title)
+  return (
+    <span className="sb-session" title={title ?? ''} dir="auto">
+      {title ?? t('chat.new')}
+    </span>
+  )
+}
+
+function RepositoryChips() {
+  const t = useT()
+  const digits = useNumerals()
+  const git = useAppStore((s) => s.git)
+  const openGit = useViewOpener()('git')
+  const changed = git?.changed.length ?? 0
+  return (
+    <>
+      <StatusChip
+        className="sb-branch"
+        icon={<GitBranch size={13} aria-hidden />}
+        title={git ? `${t('sb.branch')}: ${git.branch}` : t('sb.noRepo')}
+        onClick={openGit}
+      >
+        {git?.branch ?? t('sb.noRepo')}
+      </StatusChip>
+      {changed > 0 && (
+        <StatusChip tone="warn" title={t('sb.changed', null, { n: changed })} onClick={openGit}>
+          {digits(changed)} {t('sb.changedShort')}
+        </StatusChip>
+      )}
+    </>
+  )
+}
+
+function LearnedChip() {
+  const t = useT()
+  const digits = useNumerals()
+  const stats = useAppStore((s) => s.dnaStats)
+  const patterns = useAppStore((s) => s.dna?.patterns.length ?? 0)
+  const openDna = useViewOpener()('dna')
+  const learned = stats?.factsRecorded ?? stats?.patterns ?? patterns
+  if (learned <= 0) return null
+  return (
+    <StatusChip
+      tone="acc"
+      icon={<HelixIcon size={13} />}
+      title={t('sb.dnaTip', null, { n: stats?.factsRecorded ?? stats?.patterns ?? 0 })}
+      onClick={openDna}
+    >
+      {t('sb.dna')} {digits(learned)}
+    </StatusChip>
+  )
+}
+
+function NoticeChip() {
+  const notice = useAppStore((s) => s.notice)
+  const clearNotice = useAppStore((s) => s.clearNotice)
+  if (!notice) return null
+  return (
+    <StatusChip
+      tone="warn"
+      icon={<TriangleAlert size={13} aria-hidden />}
+      className="sb-notice"
+      title={notice}
+      onClick={clearNotice}
+    >
+      <bdi>{notice}</bdi>
+    </StatusChip>
+  )
+}
+
+function PreviewChip() {
+  const t = useT()
+  const dev = useAppStore((s) => s.previewStatus?.dev.running === true)
+  const running = useAppStore((s) => dev || s.previewStatus?.static.running === true)
+  const togglePreview = useAppStore((s) => s.togglePreview)
+  const name = t('status.preview')
+  return (
+    <StatusChip
+      secondary
+      tone={running ? 'ok' : undefined}
+      icon={<PreviewIcon size={13} />}
+      title={running ? `${name} · ${t(dev ? 'preview.runDev' : 'preview.serveStatic')}` : name}
+      onClick={togglePreview}
+    >
+      {running ? `${name} · ${dev ? 'dev' : 'static'}` : name}
+    </StatusChip>
+  )
+}
+
+function TerminalButton() {
+  const t = useT()
+  const open = useAppStore((s) => s.terminalOpen)
+  const toggleTerminal = useAppStore((s) => s.toggleTerminal)
+  return (
+    <IconButton
+      active={open}
+      aria-pressed={open}
+      aria-label={t('rail.terminal')}
+      title={t('rail.terminal')}
+      onClick={() => void toggleTerminal()}
+    >
+      <TerminalIcon size={14} />
+    </IconButton>
+  )
+}
+
+function LanguageChip() {
+  const t = useT()
+  const isEnglish = useAppStore((s) => s.settings.language === 'en')
+  const setLang = useAppStore((s) => s.setLang)
+  return (
+    <StatusChip
+      secondary
+      icon={<Globe size={13} aria-hidden />}
+      title={t('palette.lang')}
+      onClick={() => setLang(isEnglish ? 'ar' : 'en')}
+    >
+      {isEnglish ? 'EN' : 'ع'}
+    </StatusChip>
+  )
+}

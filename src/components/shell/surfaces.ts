@@ -1,0 +1,50 @@
+import { type ComponentType, createContext, use } from 'react'
+import { useAppStore } from '../../store/appStore.ts'
+
+/** A view of the work slot. */
+export interface View {
+  /** What the store's `rail` says while it is shown. */
+  view: string
+  no: string
+  /** Where the rail shows it; without one, it is reached in another way. */
+  group?: 'primary' | 'more'
+  /** The key of its name. */
+  label: string
+  icon: ComponentType<{ size?: number; strokeWidth?: number }>
+  page: ComponentType
+}
+
+type Panel = 'chat' | 'preview' | 'terminal'
+/** Each is mounted for good, and open by its flag in the store. */
+type Dialog = 'palette' | 'modelPicker' | 'settings' | 'shortcuts'
+
+/** What the window can show. Whatever opens a surface asks here whether it is there. */
+export interface Surfaces {
+  views: readonly View[]
+  panels: Partial<Record<Panel | Dialog, ComponentType>> & { files?: ComponentType<FilesProps> }
+}
+
+export interface FilesProps {
+  /** To be told when a file was opened. */
+  onOpened: () => void
+}
+
+export const SurfacesContext = createContext<Surfaces>({ views: [], panels: {} })
+export const useSurfaces = (): Surfaces => use(SurfacesContext)
+
+type Opener = (() => void) | undefined
+
+/** The way to a view; none to one that is not there. */
+export function useViewOpener(): (view: string) => Opener {
+  const { views } = useSurfaces()
+  const openView = useAppStore((s) => s.openView)
+  return (view) => (views.some((one) => one.view === view) ? () => openView(view) : undefined)
+}
+
+/** The way to the choice of a model: the picker, else the settings. */
+export function useModelPicker(): Opener {
+  const { panels } = useSurfaces()
+  const { setModelPicker, setSettings } = useAppStore.getState()
+  if (panels.modelPicker) return () => setModelPicker(true)
+  return panels.settings && (() => setSettings(true, 'models'))
+}

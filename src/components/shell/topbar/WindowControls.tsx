@@ -1,0 +1,29 @@
+import { Minus, Square, X } from 'lucide-react'
+import { useT } from '../../../i18n/hooks.ts'
+import { bridgeCall } from '../../../store/bridge.ts'
+
+const CONTROLS = [
+  { action: 'min', label: 'win.minimize', Icon: Minus },
+  { action: 'max', label: 'win.maximize', Icon: Square },
+  { action: 'close', label: 'win.close', Icon: X },
+] as const
+
+export function WindowControls() {
+  const t = useT()
+  return (
+    <div className="win-controls">
+      {CONTROLS.map(({ action, label, Icon }) => (
+        <button
+          key={action}
+          type="button"
+          className={`win-${action}`}
+          aria-label={t(label)}
+          title={t(label)}
+          onClick={() => void bridgeCall('win', action)}
+        >
+          <Icon size={action === 'max' ? 12 : 15} aria-hidden />
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,94 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Modal } from './Modal.tsx'
+
+const press = (key: string, shiftKey = false) =>
+  fireEvent.keyDown(document.activeElement ?? document.body, { key, shiftKey })
+const focused = () => document.activeElement?.textContent
+const nextFrame = () => act(() => vi.advanceTimersByTime(20))
+
+// Nothing is laid out in tests; a dialog skips what is not.
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(HTMLElement.prototype, 'offsetParent', 'get').mockReturnValue(document.body)
+})
+afterEach(() => vi.useRealTimers())
+
+function Opener({ name, children }: { name: string; children?: ReactNode }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        open {name}
+      </button>
+      <Modal open={open} onClose={() => setOpen(false)} title={name}>
+        {children}
+        <button type="button">last of {name}</button>
+      </Modal>
+    </>
+  )
+}
+
+function openWith(button: string) {
+  const opener = screen.getByText(button)
+  opener.focus()
+  fireEvent.click(opener)
+  nextFrame()
+}
+
+test('of two dialogs only the upper one answers the keys, and each gives the focus back', () => {
+  render(
+    <Opener name="lower">
+      <Opener name="upper" />
+    </Opener>,
+  )
+  openWith('open lower')
+  openWith('open upper')
+  expect(document.activeElement).toBe(screen.getByRole('dialog', { name: 'upper' }))
+
+  press('Tab', true)
+  expect(focused()).toBe('last of upper')
+  press('Tab')
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Close')
+
+  press('Escape')
+  expect(screen.queryByRole('dialog', { name: 'upper' })).toBeNull()
+  expect(focused()).toBe('open upper')
+  press('Escape')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(focused()).toBe('open lower')
+})
+
+test('a focus outside is brought in; a code editor keeps its Tab', () => {
+  render(
+    <>
+      <button type="button">outside</button>
+      <Modal open onClose={vi.fn()} title="">
+        <div className="monaco-editor">
+          <textarea />
+        </div>
+      </Modal>
+    </>,
+  )
+  screen.getByText('outside').focus()
+  press('Tab')
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Close')
+  screen.getByRole('textbox').focus()
+  expect(press('Tab')).toBe(true)
+  expect(document.activeElement).toBe(screen.getByRole('textbox'))
+})
+
+test('only a press on the scrim itself closes', () => {
+  const onClose = vi.fn()
+  render(
+    <Modal open onClose={onClose} title={<b>Delete {3} files</b>}>
+      text
+    </Modal>,
+  )
+  const dialog = screen.getByRole('dialog', { name: 'Delete 3 files' })
+  fireEvent.mouseDown(dialog)
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.mouseDown(dialog.parentElement ?? dialog)
+  expect(onClose).toHaveBeenCalledOnce()
+})

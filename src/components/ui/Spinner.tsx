@@ -1,0 +1,8 @@
+export function Spinner({ size = 14 }: { size?: number }) {
+  return (
+    <svg width={size} height={size} viewBox="0 0 24 24" className="spinner" role="img" aria-label="loading">
+      <circle cx="12" cy="12" r="9" />
+      <path d="M21 12a9 9 0 0 0-9-9" />
+    </svg>
+  )
+}

@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react'
+import { classes } from './classes.ts'
+
+interface StampProps {
+  tone?: 'default' | 'acc' | 'ok' | 'bad' | 'warn'
+  children: ReactNode
+  className?: string
+  title?: string
+}
+
+/** A small chip. */
+export function Stamp({ tone = 'default', children, className, title }: StampProps) {
+  return (
+    <span className={classes('chip', tone !== 'default' && `chip-${tone}`, className)} title={title}>
+      {children}
+    </span>
+  )
+}
+
+/** A key cap. */
+export const Kbd = ({ children, className }: { children: ReactNode; className?: string }) => (
+  <span className={classes('kbd', className)}>{children}</span>
+)
+
+/** An icon on a square that is tinted with its tone, which is a colour of the style sheet. */
+export function IconTile({ icon, tone, size = 32 }: { icon: ReactNode; tone: string; size?: number }) {
+  return (
+    <span className="icon-tile" style={{ width: size, height: size, color: tone }}>
+      {icon}
+    </span>
+  )
+}
+
+/** A numbered title with a rule, or a plain head with whatever it holds. */
+export function SectionHead({
+  no,
+  title,
+  children,
+}: {
+  no?: string
+  title?: ReactNode
+  children?: ReactNode
+}) {
+  if (!no || !title) return <div className="sec-head">{children}</div>
+  return (
+    <div className="sec-titled">
+      <span className="sec-no">{no}</span>
+      <span className="sec-tt">{title}</span>
+      <span className="sec-rule" />
+    </div>
+  )
+}

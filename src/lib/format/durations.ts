@@ -1,0 +1,24 @@
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+/** How long a step took: "350ms", "2.5s". */
+export const formatStepTime = (ms: number): string =>
+  ms < SECOND ? `${Math.round(Math.max(0, ms))}ms` : tenths(ms)
+
+/** How long something has been going on: "59s", "1m 05s". */
+export function formatElapsed(ms: number): string {
+  const seconds = Math.floor(Math.max(0, ms) / SECOND)
+  if (seconds < 60) return `${seconds}s`
+  return `${Math.floor(seconds / 60)}m ${twoDigits(seconds % 60)}s`
+}
+
+/** How long a reply took: "2.3s", "1m 05s". */
+export const formatReplyTime = (ms: number): string =>
+  ms < MINUTE ? tenths(Math.max(0, ms)) : formatElapsed(ms)
+
+/** "01:05" */
+export const formatClock = (seconds: number): string =>
+  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds) % 60)}`
+
+const tenths = (ms: number): string => `${(ms / SECOND).toFixed(1)}s`
+const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -1,0 +1,42 @@
+import { useEffect, useRef } from 'react'
+
+/**
+ * What a layer says of a key: it takes it, and nobody else hears of it; it leaves it to the element that has the
+ * focus; or it says nothing, and the layer below is asked.
+ */
+export type KeyLayer = (event: KeyboardEvent) => 'take' | 'leave' | undefined
+
+/** The top one last. */
+let layers: readonly KeyLayer[] = []
+
+/** Puts a layer on top of the others. Gives back the function that removes it, wherever it then lies. */
+export function pushKeyLayer(layer: KeyLayer): () => void {
+  // Each push is a layer of its own, also of the same function.
+  const own: KeyLayer = (event) => layer(event)
+  if (layers.length === 0) addEventListener('keydown', ask, true)
+  layers = [...layers, own]
+  return () => {
+    layers = layers.filter((one) => one !== own)
+    if (layers.length === 0) removeEventListener('keydown', ask, true)
+  }
+}
+
+/** Keeps a layer for as long as it is active. */
+export function useKeyLayer(active: boolean, layer: KeyLayer): void {
+  const latest = useRef(layer)
+  useEffect(() => {
+    latest.current = layer
+  })
+  useEffect(() => (active ? pushKeyLayer((event) => latest.current(event)) : undefined), [active])
+}
+
+function ask(event: KeyboardEvent): void {
+  for (const layer of layers.toReversed()) {
+    const verdict = layer(event)
+    if (verdict === 'take') {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    if (verdict) return
+  }
+}

@@ -1,0 +1,17 @@
+import type { Text } from '../../i18n/dictionary.ts'
+
+/** In the order in which they are offered. */
+export const THEMES = ['follow', 'light', 'obsidian', 'midnight', 'soft', 'high'] as const
+export type Theme = (typeof THEMES)[number]
+
+/** Their names. Their colours are those of the style sheet. */
+export const THEME_META: Readonly<Record<Theme, Text>> = {
+  follow: { en: 'VAVEDI System (default)', ar: 'VAVEDI حسب النظام (افتراضي)' },
+  light: { en: 'VAVEDI Light (primary)', ar: 'VAVEDI فاتح (أساسي)' },
+  obsidian: { en: 'VAVEDI Dark', ar: 'VAVEDI داكن' },
+  midnight: { en: 'VAVEDI Deep', ar: 'VAVEDI عميق' },
+  soft: { en: 'VAVEDI Carbon', ar: 'VAVEDI كربوني' },
+  high: 'settings.theme.high',
+}
+
+export const isTheme = (id: string): id is Theme => THEMES.some((theme) => theme === id)

@@ -1,0 +1,37 @@
+import { useEffect, useRef } from 'react'
+
+/** What screens ask of each other over the window, with what they send along. */
+interface WindowEventDetails {
+  'varova:open-search': undefined
+  'varova:toggle-files': undefined
+  /** The settings shall open at this section, else at the first. */
+  'varova:open-settings': { section?: string }
+  /** The file tree shall show a field for a new entry in this folder. */
+  'varova:files-create': { mode: 'file' | 'dir'; dir: string }
+  /** The file tree shall open up to this path and mark it. */
+  'varova:files-reveal': { path: string }
+  /** The window has another size: the chat column may have become too wide. */
+  'varova:chat-reclamp': undefined
+  /** A conversation is being read, and has been. */
+  'varova:session-loading': undefined
+  'varova:session-loaded': undefined
+}
+
+type Name = keyof WindowEventDetails
+type Rest<N extends Name> = WindowEventDetails[N] extends undefined ? [] : [detail: WindowEventDetails[N]]
+
+export function sendWindowEvent<N extends Name>(name: N, ...[detail]: Rest<N>): void {
+  dispatchEvent(new CustomEvent(name, { detail }))
+}
+
+export function useWindowEvent<N extends Name>(name: N, hear: (detail: WindowEventDetails[N]) => void): void {
+  const latest = useRef(hear)
+  useEffect(() => {
+    latest.current = hear
+  })
+  useEffect(() => {
+    const listener = (event: Event) => latest.current((event as CustomEvent<WindowEventDetails[N]>).detail)
+    addEventListener(name, listener)
+    return () => removeEventListener(name, listener)
+  }, [name])
+}
