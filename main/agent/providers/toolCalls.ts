@@ -24,7 +24,7 @@ export function openToolCall(calls: ToolCallSlots, slot: number, known: { id?: s
   return call
 }
 
-export const tempToolId = (slot: number) => `${TEMP_TOOL_ID_PREFIX}call_${slot}`
+const tempToolId = (slot: number) => `${TEMP_TOOL_ID_PREFIX}call_${slot}`
 
 /** Adds a piece of the arguments and, now and then, reports the call as far as it has come. */
 export function appendToolArgs(calls: ToolCallSlots, slot: number, piece: string, args: StreamArgs) {
