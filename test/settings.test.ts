@@ -16,17 +16,17 @@ test('a new user enters an address and a key, picks a model and gets an answer',
     await page.click('.topbar [aria-label="Settings"]')
     await page.click('.section-list [title^="API keys"]')
     await page.click('.provider:last-child .provider-head')
-    await fill('.provider[data-expanded] input[type="password"]', KEY)
-    await fill('.provider[data-expanded] [aria-label="Base URL"]', model.url)
-    await page.click('.provider[data-expanded] .btn-primary')
-    await page.until(`document.querySelector('.provider[data-expanded] .chip-ok')?.textContent.includes('(2)')`)
+    await fill('.provider-fields input[type="password"]', KEY)
+    await fill('.provider-fields > :last-child input', model.url)
+    await page.click('.provider-actions .btn-primary')
+    await page.until(`document.querySelector('.provider-actions .chip-ok')?.textContent.includes('(2)')`)
     await page.click('.models li:last-child button')
     await page.press('Escape')
     await page.until(`!document.querySelector('.settings')`)
 
     await fill('#composer-input', 'Is anyone there?')
     await page.press('Enter')
-    await page.until(`document.querySelector('.chat').textContent.includes('The lamp is lit.')`)
+    await page.until(`document.querySelector('.chat')?.textContent.includes('The lamp is lit.')`)
     expect(model.requests[0]?.body.model).toBe('large')
     expect(model.requests[0]?.headers.authorization).toBe(`Bearer ${KEY}`)
     expect(filesWith(KEY, home)).toEqual([])
@@ -57,5 +57,14 @@ function filesWith(text: string, folder: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
-    .filter((file) => readFileSync(file).includes(text))
+    .filter((file) => contentOf(file).includes(text))
+}
+
+function contentOf(file: string): Buffer {
+  try {
+    return readFileSync(file)
+  } catch {
+    // The browser has just removed it.
+    return Buffer.alloc(0)
+  }
 }

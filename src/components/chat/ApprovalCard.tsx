@@ -74,16 +74,17 @@ function Request({ request }: { request: PendingApproval }) {
         </pre>
       )}
       {takesScope && (
-        <label className="approval-scope">
-          <span>{t('chat.approvalScopeHint')}</span>
+        <div className="approval-scope">
+          <span aria-hidden>{t('chat.approvalScopeHint')}</span>
           <TextInput
+            aria-label={t('chat.approvalScopeHint')}
             dir="ltr"
             spellCheck={false}
             value={scope}
             placeholder={t('chat.approvalScope')}
             onChange={(event) => setScope(event.target.value)}
           />
-        </label>
+        </div>
       )}
       {(choices.length > 0 || buttons.length > 0) && (
         <div className="approval-buttons">

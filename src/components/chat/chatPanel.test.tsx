@@ -188,3 +188,11 @@ test('delegated work of one band is one card', () => {
   fireEvent.click(within(card).getByRole('button', { name: '1 outputs' }))
   expect(card.textContent).toContain('Found it')
 })
+
+test('in Arabic a band keeps its Latin stamp, and the digits follow the settings', () => {
+  openConversation({ messages: [reply('a')] })
+  useAppStore.setState(({ settings }) => ({ settings: { ...settings, language: 'ar', numerals: 'arabic' } }))
+  render(<ChatPanel />)
+  const band = screen.getByRole('region', { name: 'THINK — تفكير' })
+  expect(band.querySelector('header')?.textContent).toBe('THINKتفكير١')
+})

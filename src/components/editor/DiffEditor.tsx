@@ -26,6 +26,7 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
       minimap: { enabled: false },
       scrollBeyondLastLine: false,
       fontSize: 12,
+      fontFamily: 'var(--mono)',
       // The dialog is narrower than what the editor takes for wide enough.
       useInlineViewWhenSpaceIsLimited: false,
       renderOverviewRuler: false,

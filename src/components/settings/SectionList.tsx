@@ -40,7 +40,9 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
 export function useInView(section: string): RefObject<HTMLButtonElement | null> {
   const button = useRef<HTMLButtonElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it scrolls to each new section, and not otherwise
-  useEffect(() => button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [section])
+  useEffect(() => {
+    button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [section])
   return button
 }
 

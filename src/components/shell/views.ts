@@ -1,5 +1,6 @@
 import { House } from 'lucide-react'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
+import { DiffModal } from '../dialogs/diff/DiffModal.tsx'
 import { HomePage } from '../home/HomePage.tsx'
 import { SettingsModal } from '../settings/SettingsModal.tsx'
 import type { Surfaces } from './surfaces.ts'
@@ -7,5 +8,5 @@ import type { Surfaces } from './surfaces.ts'
 /** Everything the window can show, the views in the rail's order. One line here, and the ways to a surface appear. */
 export const SURFACES: Surfaces = {
   views: [{ view: 'home', no: '00', group: 'primary', label: 'rail.home', icon: House, page: HomePage }],
-  panels: { chat: ChatPanel, settings: SettingsModal },
+  panels: { chat: ChatPanel, settings: SettingsModal, diff: DiffModal },
 }

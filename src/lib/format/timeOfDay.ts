@@ -1,14 +1,11 @@
-// A formatter costs more than a hundred uses of it.
-const formats = new Map<string, Intl.DateTimeFormat>()
-
-/** Hour and minute as the language writes them, in plain digits: `useNumerals` chooses the digits. */
+/**
+ * Hour and minute as English and Arabic write them, in plain digits: `useNumerals` chooses the digits. By hand, since
+ * the browser takes a tenth of a second to prepare its own formatter, just when a conversation opens.
+ */
 export function formatTimeOfDay(timestamp: number, language: string): string {
-  const format =
-    formats.get(language) ??
-    new Intl.DateTimeFormat(language === 'ar' ? 'ar-u-nu-latn' : language, {
-      hour: '2-digit',
-      minute: '2-digit',
-    })
-  formats.set(language, format)
-  return format.format(timestamp)
+  const date = new Date(timestamp)
+  const hour = date.getHours()
+  const [morning, evening] = language === 'ar' ? ['ص', 'م'] : ['AM', 'PM']
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return `${twoDigits(hour % 12 || 12)}:${twoDigits(date.getMinutes())} ${hour < 12 ? morning : evening}`
 }

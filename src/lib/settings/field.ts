@@ -12,15 +12,12 @@ type Path = {
     | (Settings[K] extends Record<string, unknown> ? `${K}.${Named<Settings[K]>}` : never)
 }[Named<Settings>]
 
-interface Group {
-  /** What a write fills in where the group has nothing yet. */
-  defaults?: object
-}
-
 /** One setting: where it lies, and how a stored value is shown. */
-export interface Field<R> extends Group {
+export interface Field<R> {
   path: Path
   reader: R
+  /** What a write fills in where the group has nothing yet. */
+  defaults?: object
   /** Members of the same group that say the same in another way. */
   also?(value: unknown): Record<string, unknown>
 }

@@ -6,7 +6,7 @@ interface NumberFieldProps {
   value: number | undefined
   min: number
   max: number
-  /** Whole numbers alone count where the step is one. */
+  /** Whole numbers alone count where the step is whole. */
   step: number
   onChange: (value: number | undefined) => void
   label: string

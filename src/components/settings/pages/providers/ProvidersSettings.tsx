@@ -1,5 +1,5 @@
 import { KeyRound } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { PROVIDER_IDS, type ProviderId } from '../../../../../shared/providers.ts'
 import { useT } from '../../../../i18n/hooks.ts'
@@ -19,6 +19,11 @@ export function ProvidersSettings({ providersOnly = false }: { providersOnly?: b
   const isConfigured = useAppStore((s) => isAnyConfigured(s.settings.providers))
   const [expanded, setExpanded] = useState<ProviderId | null>(active)
   const list = useRef<HTMLDivElement>(null)
+
+  // Whoever comes for the providers alone wants the one in use, which may be far down.
+  useEffect(() => {
+    if (providersOnly) list.current?.querySelector('[data-expanded]')?.scrollIntoView({ block: 'nearest' })
+  }, [providersOnly])
 
   const askForKey = () => {
     // The card may be open already: what shows is that its first field has the focus.

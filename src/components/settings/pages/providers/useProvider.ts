@@ -4,11 +4,16 @@ import type {
   ProviderCredentials,
   ProviderEnableResult,
 } from '../../../../../shared/modelInfo.ts'
-import { PROVIDER_PRESETS, type ProviderId, type ProviderPreset } from '../../../../../shared/providers.ts'
+import {
+  needsKey,
+  PROVIDER_PRESETS,
+  type ProviderId,
+  type ProviderPreset,
+} from '../../../../../shared/providers.ts'
 import type { ProviderEntry } from '../../../../../shared/settings.ts'
 import { useT } from '../../../../i18n/hooks.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
-import { providerModelList } from '../../../../lib/providers.ts'
+import { isProviderConfigured, providerModelList } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ask } from '../../../../store/bridge.ts'
 
@@ -19,7 +24,7 @@ type Listing = 'verify' | 'models'
 export interface Provider {
   preset: ProviderPreset
   entry: ProviderEntry
-  change(entry: Partial<ProviderEntry>): void
+  change(members: Partial<ProviderEntry>): void
   /** What the provider has listed; empty until it has. */
   live: readonly string[]
 
@@ -46,8 +51,8 @@ export function useProvider(id: ProviderId): Provider {
   const [asking, setAsking] = useState<Listing | null>(null)
   const [enabling, setEnabling] = useState(false)
   const [refused, setRefused] = useState<Provider['refused']>({})
-  const change = (change: Partial<ProviderEntry>) =>
-    useAppStore.getState().updateSettings({ providers: { [id]: change } })
+  const change = (members: Partial<ProviderEntry>) =>
+    useAppStore.getState().updateSettings({ providers: { [id]: members } })
 
   async function list(how: Listing): Promise<void> {
     setAsking(how)
@@ -81,7 +86,7 @@ export function useProvider(id: ProviderId): Provider {
         curatedModels: [...preset.models],
         active: activeModel(),
       })
-      if (result.ok) adopt(result)
+      if (result.ok) takeOver(result)
       else {
         setRefused(result.fieldErrors ?? {})
         if (result.error) useAppStore.getState().notify(result.error)
@@ -98,7 +103,7 @@ export function useProvider(id: ProviderId): Provider {
     }
   }
 
-  function adopt({ models, warning, adopt, defaultModel }: ProviderEnableResult): void {
+  function takeOver({ models, warning, adopt, defaultModel }: ProviderEnableResult): void {
     change({ enabled: true, lastModels: models, fetchedAt: Date.now(), lastModelWarning: warning })
     setLive(models)
     const chosen = adopt && defaultModel
@@ -115,14 +120,15 @@ export function useProvider(id: ProviderId): Provider {
 
 const NOTHING: ProviderEntry = {}
 
-const LISTINGS: Record<Listing, (id: ProviderId, how: ProviderCredentials) => Promise<ModelListing<string>>> =
-  {
-    verify: (id, credentials) => ask('providerVerify', id, credentials),
-    async models(id, credentials) {
-      const { models, ...outcome } = await ask('listModels', id, credentials)
-      return { ...outcome, models: models.map((model) => model.id) }
-    },
-  }
+type Lister = (id: ProviderId, credentials: ProviderCredentials) => Promise<ModelListing<string>>
+
+const LISTINGS: Record<Listing, Lister> = {
+  verify: (id, credentials) => ask('providerVerify', id, credentials),
+  async models(id, credentials) {
+    const { models, ...outcome } = await ask('listModels', id, credentials)
+    return { ...outcome, models: models.map((model) => model.id) }
+  },
+}
 
 /** As they are now: a field may have changed since the card was drawn. */
 function credentialsOf(id: ProviderId): ProviderCredentials {
@@ -131,11 +137,13 @@ function credentialsOf(id: ProviderId): ProviderCredentials {
   return { ...(apiKey !== undefined && { apiKey }), ...(address && { baseUrl: address }) }
 }
 
+/** The model in use. One that can't be called gives way to that of the provider which is enabled. */
 function activeModel() {
   const { model, providers } = useAppStore.getState().settings
   const { provider } = model
-  const hasKey = PROVIDER_PRESETS[provider]?.keyless === true || Boolean(providers[provider]?.apiKey?.trim())
-  return { provider, model: model.model, hasKey }
+  const entry = providers[provider]
+  const isReady = !needsKey(provider) && isProviderConfigured(entry, PROVIDER_PRESETS[provider])
+  return { provider, model: model.model, hasKey: isReady || Boolean(entry?.apiKey?.trim()) }
 }
 
 /** Makes a model the active one. How it thinks and how much it may say stay as they are. */

@@ -1,0 +1,60 @@
+import { existsSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openProgram, type Program } from '../support/browser/index.ts'
+
+let program: Program
+beforeAll(async () => {
+  program = await openProgram()
+})
+afterAll(() => program.end())
+
+const write = (file: string) => JSON.stringify([1, 'plm:fs:writeFile', file, 'from a frame'])
+
+test('a page of a local server, shown in a frame, has no bridge and no way to build one', async () => {
+  const { page, userData } = program
+  const file = join(userData, 'local-server.txt')
+  const server = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html')
+    response.end(`<script>
+      const seen = [typeof window.varova, typeof window.__varova]
+      window.__varova?.(${JSON.stringify(write(file))})
+      try { seen.push(typeof parent.varova) } catch { seen.push('out of reach') }
+      parent.postMessage(seen, '*')
+    </script>`)
+  })
+  await new Promise<void>((resolve) => server.listen(0, resolve))
+  const { port } = server.address() as AddressInfo
+  const seen = await page.evaluate(`new Promise((resolve) => {
+    addEventListener('message', ({ data }) => resolve(data))
+    document.body.append(Object.assign(document.createElement('iframe'), { src: 'http://localhost:${port}' }))
+  })`)
+  server.close()
+  expect(seen).toEqual(['undefined', 'undefined', 'out of reach'])
+  expect(existsSync(file)).toBe(false)
+})
+
+test.each(['srcdoc', 'src'])(
+  'what a frame of the same process (%s) calls reaches no handler',
+  async (kind) => {
+    const { page, userData } = program
+    const file = join(userData, `${kind}.txt`)
+    const found = await page.evaluate(`new Promise((resolve) => {
+    const frame = Object.assign(document.createElement('iframe'), { ${kind}: ${kind === 'src' ? "'about:blank'" : "'<p>hello'"} })
+    const call = () => {
+      const { varova, __varova } = frame.contentWindow
+      __varova?.(${JSON.stringify(write(file))})
+      return typeof varova
+    }
+    frame.onload = () => resolve([early, call()])
+    document.body.append(frame)
+    const early = call()
+  })`)
+    expect(found).toEqual(['undefined', 'undefined'])
+    // An answer to the page's own request comes after whatever the frame has sent.
+    await page.evaluate(`varova.writeFile(${JSON.stringify(`${file}.own`)}, '')`)
+    expect([existsSync(file), existsSync(`${file}.own`)]).toEqual([false, true])
+  },
+)
