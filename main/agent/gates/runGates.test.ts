@@ -49,15 +49,15 @@ test('the first fingerprint of a file stays, also when its slow read ends after 
   await writeFile(file, 'old')
   const gates = new RunGates('s')
   const slow = gates.recordTouch(file)
-  await gates.recordTouch(file, 'shown')
+  await gates.recordTouch(file)
   const first = gates.beforeHashes.get(file)
   await writeFile(file, 'new')
   await slow
   expect(gates.beforeHashes.get(file)).toBe(first)
 
   gates.dropTouch(file)
-  await gates.recordTouch(`${file}.missing`)
-  expect([...gates.beforeHashes]).toEqual([[`${file}.missing`, '']])
+  for (const path of [`${file}.missing`, '/dev/null']) await gates.recordTouch(path)
+  expect([...gates.beforeHashes.values()]).toEqual(['', ''])
 })
 
 test('changed lines that touch become one span', () => {

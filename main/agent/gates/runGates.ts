@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
 import { ContinuityLedger } from './continuity.ts'
@@ -37,11 +37,11 @@ export class RunGates {
   }
 
   /** Remembers a file as it was. The first text stored wins, also over a slow read that ends after the write. */
-  async recordTouch(path: string, content?: string): Promise<void> {
+  async recordTouch(path: string): Promise<void> {
     const file = resolve(path)
     this.continuity.addFile(file)
     if (this.beforeHashes.has(file)) return
-    const hash = content === undefined ? await hashOnDisk(file) : sha256(content)
+    const hash = await hashOnDisk(file)
     if (!this.beforeHashes.has(file)) this.beforeHashes.set(file, hash)
   }
 
@@ -108,10 +108,12 @@ export function clearRunGates(gates: RunGates): void {
 
 async function hashOnDisk(file: string): Promise<string> {
   try {
-    return sha256(await readFile(file))
+    // A model may name anything: a device would be read without end.
+    if (!(await stat(file)).isFile()) return ''
+    return createHash('sha256')
+      .update(await readFile(file))
+      .digest('hex')
   } catch {
     return ''
   }
 }
-
-const sha256 = (content: string | Buffer): string => createHash('sha256').update(content).digest('hex')

@@ -15,7 +15,7 @@ test('single results are read from every known form of output', () => {
     'PASS src/a.test.ts',
     'FAIL src\\b.spec.js',
     'FAILED tests/test_a.py::test_b - AssertionError',
-    '  ✔ adds numbers (3ms)',
+    '  \u001b[32m✔ adds numbers\u001b[39m \u001b[90m(3.25ms)\u001b[39m',
     '× throws',
     '✓ x',
   ].join('\n')

@@ -75,7 +75,7 @@ export function maskSecretValues(text: string): string {
 const ASSIGNMENT = /^(\s*(?:export\s+)?[^\s="'#][^\s="']*\s*=\s*)([^\s#].*)$/s
 const SECRET_KEY = /key|token|secret|password|passwd|pwd|credential|private|auth|dsn|uri|url/i
 const SECRET_MEMBER =
-  /("[^"]*(?:key|token|secret|password|passwd|credential)[^"]*"\s*:\s*")(?:\\.|[^"\\])*(?=")/gi
+  /("(?=[^"]*(?:key|token|secret|password|passwd|credential))[^"]*"\s*:\s*")(?:\\.|[^"\\])*(?=")/gi
 /** `.netrc` may have the value on the next line. */
 const NETRC_OPEN_PASSWORD = /^\s*(?:(?:machine|login|account)\s+\S+\s+|default\s+)*password\s*$/
 /** The words that a line of `.netrc` begins with. */

@@ -73,7 +73,7 @@ function unknownTool(name: string, defs: readonly ToolDef[]): string {
 }
 
 /** The first name that differs by one letter: another one, one more or one less. */
-export function closestToolName(name: string, candidates: readonly string[]): string | undefined {
+function closestToolName(name: string, candidates: readonly string[]): string | undefined {
   const called = name.toLowerCase()
   return candidates.find((candidate) => isOneEditAway(called, candidate.toLowerCase()))
 }

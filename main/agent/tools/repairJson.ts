@@ -35,7 +35,7 @@ function straightenQuotes(text: string): string {
 }
 
 function unwrapFence(text: string): string {
-  const [, body = ''] = /```(?:json|varova-tool|tool)?\s*([\s\S]*?)\s*```/i.exec(text) ?? []
+  const [, body = ''] = /```(?:json|varova-tool|tool)?([\s\S]*?)```/i.exec(text) ?? []
   return body.trim() || text
 }
 

@@ -16,4 +16,7 @@ export const RF_FLAG = '-(?=[a-z]*r)(?=[a-z]*f)[a-z]+'
 /** What may stand between two things in one statement. */
 export const SAME_STATEMENT = String.raw`[^\n|;&]*`
 
+/** The first pipe after it in the statement, up to the program that it leads into. */
+export const INTO = String.raw`${SAME_STATEMENT}\|\s*(?:sudo\s+)?`
+
 export const SYSTEM_DIRECTORY = String.raw`\/(?:bin|boot|dev|etc|home|lib|proc|root|srv|sys|usr|var)\b`

@@ -1,7 +1,7 @@
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import { redactText } from '../log/redact.ts'
 import { auditAppend, sendSecurityEvent } from './audit.ts'
-import { F_FLAG, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
+import { F_FLAG, INTO, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
 
 type Refusal = readonly [pattern: RegExp, reason: string]
 
@@ -28,8 +28,6 @@ const DANGEROUS_COMMANDS: readonly Refusal[] = [
   [line`\bsudo\s+rm\b`, 'sudo rm'],
   [line`\bchmod\s+777\s+\/(?:etc|usr|bin|lib|boot)\b`, 'chmod 777 on a system directory'],
 ]
-
-const INTO = String.raw`${SAME_STATEMENT}\|\s*(?:sudo\s+)?`
 
 /** What no shell of the program ever starts, whoever typed it and whatever was allowed. */
 const HARD_DENY: readonly Refusal[] = [

@@ -1,4 +1,4 @@
-import { line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
+import { INTO, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
 
 export interface RiskRule {
   pattern: RegExp
@@ -6,7 +6,6 @@ export interface RiskRule {
   reason: string
 }
 
-const INTO = String.raw`${SAME_STATEMENT}\|\s*(?:sudo\s+)?`
 const KEY_FILES = String.raw`\.ssh[\\/]|id_rsa|id_ed25519|\.env\b|\.netrc|\.aws[\\/]|\.git-credentials|\.npmrc`
 const SECRET_FILES = String.raw`${KEY_FILES}|id_ecdsa|credentials\b`
 

@@ -9,9 +9,11 @@ export const COMMAND_TOOLS = {
       'Use for shell commands that EXIT by themselves, such as builds, tests, git and one-shot scripts: returns the captured output (stdout and stderr) with the exit code. Do NOT use it for servers or watchers (run_background) or to read files (read_file). cwd defaults to the workspace and may be absolute or workspace-relative. Example: {command:"npm test", cwd:"/abs/project", timeout_seconds:120}.',
     parameters: obj(
       {
-        command: str('The command line to execute'),
-        timeout_seconds: int('Time limit in seconds (default 120, max 600)'),
-        cwd: str('Working folder, absolute or workspace-relative (default: the workspace); it must exist'),
+        command: str('The command line to execute.'),
+        timeout_seconds: int('Timeout in seconds (default 120, max 600).'),
+        cwd: str(
+          'Optional working directory (absolute or workspace-relative; default workspace). Must exist.',
+        ),
       },
       ['command'],
     ),
@@ -23,10 +25,8 @@ export const COMMAND_TOOLS = {
       'Use to start a process that KEEPS RUNNING, such as a development server, watcher or tunnel: returns its process id at once, without waiting. Read its output with process_output and stop it with stop_process. Do NOT use it for one-shot commands (run_command). Example: {command:"npm run dev", cwd:"/abs/project"}.',
     parameters: obj(
       {
-        command: str('The command line to start, such as npm run dev'),
-        cwd: str(
-          'Working folder inside the workspace, absolute or workspace-relative (default: the workspace root)',
-        ),
+        command: str('The command line to start, e.g. "npm run dev".'),
+        cwd: str('Working directory inside the workspace (default: workspace root).'),
       },
       ['command'],
     ),
@@ -38,8 +38,8 @@ export const COMMAND_TOOLS = {
       'Use to read the NEW output of a process started with run_background: server logs, build progress, the exit code and any local URLs it printed. Do NOT use it for a finished command, whose output came back with the call (run_command). Example: {id:"…", tail_chars:6000}, where the id comes from run_background.',
     parameters: obj(
       {
-        id: str('The process id that run_background returned'),
-        tail_chars: int('Most characters returned (default 6000, max 40000)'),
+        id: str('Process id returned by run_background.'),
+        tail_chars: int('Max characters to return (default 6000, max 40000).'),
       },
       ['id'],
     ),
@@ -49,7 +49,7 @@ export const COMMAND_TOOLS = {
     profile: 'core',
     description:
       'Use to end a background process that YOU started, together with its whole process tree. Do NOT use it for other processes of the machine (process_kill). Example: {id:"…"}.',
-    parameters: obj({ id: str('The process id that run_background returned') }, ['id']),
+    parameters: obj({ id: str('Process id returned by run_background.') }, ['id']),
   },
   process_list: {
     kind: 'exec',
@@ -57,7 +57,7 @@ export const COMMAND_TOOLS = {
     description:
       'Use for a READ-ONLY list of the running processes with name, memory and PID, optionally filtered. Do NOT expect it to end anything (process_kill). Example: {filter:"node"}.',
     parameters: obj({
-      filter: str('Text that a process must contain, such as node or chrome; letter case is ignored'),
+      filter: str('Optional case-insensitive substring to filter processes by (e.g. "node", "chrome").'),
     }),
   },
   process_kill: {
@@ -66,8 +66,8 @@ export const COMMAND_TOOLS = {
     description:
       'Use to end a process by PID, or else by its exact image name. DESTRUCTIVE: confirm with the user unless they asked for it explicitly. Do NOT use it for your own background jobs (stop_process). Example: {pid:12345}.',
     parameters: obj({
-      pid: int('The process id to end; the preferred way'),
-      name: str('Exact process or image name, such as node.exe, when no pid is at hand'),
+      pid: int('Process ID to terminate (preferred).'),
+      name: str('Exact process/image name to terminate when pid is unknown (e.g. "node.exe").'),
     }),
   },
   port_probe: {
@@ -75,17 +75,17 @@ export const COMMAND_TOOLS = {
     profile: 'core',
     description:
       "Read-only list of the listening TCP ports with the PIDs that own them; with port it answers only whether that port is in use or free. On Linux it reads the kernel's TCP table, elsewhere it asks ss, netstat or lsof.",
-    parameters: obj({ port: int('Single port to check, 1 to 65535') }),
+    parameters: obj({ port: int('Optional specific port to check (1-65535).') }),
   },
   archive_create: {
     kind: 'exec',
     profile: 'workflow',
     description:
-      "Make a zip archive with the platform's own archiver (Compress-Archive on Windows, zip elsewhere). Paths are absolute or workspace-relative.",
+      'Create a zip archive from files/directories (Compress-Archive on Windows, zip elsewhere). Paths are absolute or workspace-relative.',
     parameters: obj(
       {
-        paths: list({ type: 'string' }, 'Files and folders to include'),
-        dest: str('Destination .zip path, created or overwritten'),
+        paths: list({ type: 'string' }, 'Files/directories to include.'),
+        dest: str('Destination .zip path (created/overwritten).'),
       },
       ['paths', 'dest'],
     ),
@@ -93,11 +93,12 @@ export const COMMAND_TOOLS = {
   archive_extract: {
     kind: 'exec',
     profile: 'workflow',
-    description: 'Unpack a zip archive into destDir (Expand-Archive on Windows, unzip elsewhere).',
+    description:
+      "Extract a zip archive into destDir (Expand-Archive on Windows, unzip elsewhere). destDir defaults to the archive's folder.",
     parameters: obj(
       {
-        archive: str('Path of the .zip archive'),
-        destDir: str("Target folder, created if missing (default: the archive's own folder)"),
+        archive: str('Path to the .zip archive.'),
+        destDir: str('Extraction target directory (created if missing).'),
       },
       ['archive'],
     ),

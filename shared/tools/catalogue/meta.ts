@@ -47,14 +47,14 @@ export const META_TOOLS = {
     kind: 'meta',
     profile: 'core',
     description:
-      'Read-only snapshot of the host: operating-system platform, release and architecture, CPU count and model, total and free memory, uptime, host name, current user and runtime versions. Needs no approval.',
+      'Read-only host snapshot: OS platform/release/arch, CPU count and model, total/free memory, uptime, hostname, current user and runtime versions. No approval needed.',
     parameters: obj({}),
   },
   network_info: {
     kind: 'meta',
     profile: 'web',
     description:
-      'Read-only network summary: the host name and every network interface with its addresses (IPv4 and IPv6, internal and external).',
+      'Read-only network summary: hostname and every network interface with addresses (IPv4/IPv6, internal/external).',
     parameters: obj({}),
   },
   env_probe: {

@@ -40,7 +40,7 @@ export function closestLineHint(text: string, oldString: string): string {
 }
 
 /** From 0 to 1, by the characters that would have to change. */
-export function lineSimilarity(a: string, b: string): number {
+function lineSimilarity(a: string, b: string): number {
   const [first, second] = [comparable(a), comparable(b)]
   if (first === '' || second === '') return 0
   return 1 - distance(first, second) / Math.max(first.length, second.length)

@@ -2,8 +2,9 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import { isRecord } from '../../../../shared/isRecord.ts'
 import { asString, msgOf } from '../../toolkit/args.ts'
-import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { expandTilde, isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
+import { approveReadPath } from '../../toolkit/secrets.ts'
 
 const IMAGE_MAX_BYTES = 6 * 1024 * 1024
 
@@ -32,6 +33,8 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     return fail(
       `read_image: unsupported image type "${kind || '(none)'}". Supported: png, jpg, jpeg, gif, webp. Fix: point "path" at one of those formats, or use image_probe / a dedicated data tool for other binaries.`,
     )
+  // What a link shows as a picture may be a key, which the model could read from the answer.
+  if (!(await approveReadPath(path, ctx, 'read_image'))) return denied(ctx)
   try {
     const found = await stat(path)
     if (!found.isFile())

@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
 import * as devices from '../../../services/device.ts'
+import { isProtectedDeletePath } from './protectedPaths.ts'
 
 test('protected paths are neither deleted nor moved, and nobody is asked', async () => {
   const { call, asked, at } = toolWorkspace({}, { fullAccess: true })
@@ -26,6 +27,15 @@ test('protected paths are neither deleted nor moved, and nobody is asked', async
     )
   }
   expect(asked).toEqual([])
+})
+
+test.each([
+  ['D:\\', true],
+  ['c:\\program files\\x', true],
+  ['D:\\work', false],
+  ['/usr/local/x', false],
+])('%s is protected on every system: %s', (path, isProtected) => {
+  expect(isProtectedDeletePath(path)).toBe(isProtected)
 })
 
 test('without a desktop nothing goes to the trash, nor anywhere else', async () => {

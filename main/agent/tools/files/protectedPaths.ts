@@ -33,9 +33,6 @@ const DELETE_FORBIDDEN_RE =
 export function isProtectedDeletePath(path: string): boolean {
   const place = path.toLowerCase().replace(/[\\/]+$/, '')
   return (
-    place === '' ||
-    DELETE_SYSTEM_ROOTS.has(place) ||
-    place === homedir().toLowerCase() ||
-    DELETE_FORBIDDEN_RE.test(path)
+    DELETE_SYSTEM_ROOTS.has(place) || place === homedir().toLowerCase() || DELETE_FORBIDDEN_RE.test(place)
   )
 }

@@ -110,3 +110,11 @@ test('an image reaches the model as the whole answer', async () => {
     expect(await call('read_image', { path })).toMatchObject({ ok: false })
   }
 })
+
+test('a picture that is a link to credentials stays hidden when the user refuses', async () => {
+  const { call, at, put, asked } = toolWorkspace({}, { allow: false })
+  put('../.env', 'KEY=abc')
+  symlinkSync('../.env', at('logo.png'))
+  expect((await call('read_image', { path: 'logo.png' })).output).toMatch(/^User denied/)
+  expect(asked).toHaveLength(1)
+})

@@ -9,7 +9,7 @@ const TOOL_TARGET = new RegExp(
 )
 
 /** The hosts that a command line names, those of its web addresses first. */
-export function shellNetworkHosts(command: string): string[] {
+function shellNetworkHosts(command: string): string[] {
   // A user name may look like a host: the real one of "https://example.org@example.net" comes last.
   const addressed = [...command.matchAll(WEB_ADDRESS)].map(([, authority = '']) =>
     authority.split('@').at(-1),

@@ -1,11 +1,17 @@
-import { escapePattern } from '../../../../services/files/ignore.ts'
+import { ANYTHING, endsOf, exactly, type Wildcard } from '../../../../services/files/wildcards.ts'
 
-const MAX_GLOBS = 1000
+const MAX_GLOBS = 100
 
-/** Tests paths against a glob that may hold groups such as `{ts,tsx}`. */
+/** Tests whole paths against a glob that may hold groups such as `{ts,tsx}`, without regard to case. */
 export function globMatcher(glob: string): (path: string) => boolean {
-  const patterns = expandBraces(glob).map(globToRegExp)
-  return (path) => patterns.some((pattern) => pattern.test(path))
+  const patterns = expandBraces(glob.toLowerCase()).map((each) => ({
+    end: endOf(each),
+    all: wildcardsIn(each),
+  }))
+  return (path) => {
+    const text = path.toLowerCase()
+    return patterns.some(({ end, all }) => text.endsWith(end) && endsOf(all, text, [0]).includes(text.length))
+  }
 }
 
 /** As `globMatcher`, but a file's name alone may match too. An empty glob lets every file pass. */
@@ -16,7 +22,7 @@ export function fileFilter(glob: string): (path: string) => boolean {
 }
 
 /** One glob for every way to choose from the groups. A group without a text in it stands for itself. */
-export function expandBraces(glob: string): string[] {
+function expandBraces(glob: string): string[] {
   let globs = [glob]
   while (globs.some((each) => GROUP.test(each))) {
     globs = globs.flatMap((each) => {
@@ -31,12 +37,14 @@ export function expandBraces(glob: string): string[] {
 
 const GROUP = /\{([^{}]+)\}/
 
-/** Compares the whole path, without regard to case. Only a double star reaches across folders. */
-export function globToRegExp(glob: string): RegExp {
-  const source = glob.replace(/\*{2,}|[\s\S]/g, (part) => {
-    if (part.startsWith('**')) return '.*'
-    if (part === '*') return '[^/]*'
-    return part === '?' ? '.' : escapePattern(part)
-  })
-  return new RegExp(`^${source}$`, 'is')
+/** What stands behind the last wildcard. Most files are told apart by it, and far faster. */
+const endOf = (glob: string): string => glob.split(/[*?]/).at(-1) ?? ''
+
+const wildcardsIn = (glob: string): Wildcard[] => (glob.match(/\*{2,}|[\s\S]/g) ?? []).map(wildcardOf)
+
+/** Only a double star reaches across folders, and a question mark across one border. */
+function wildcardOf(part: string): Wildcard {
+  if (part.startsWith('**')) return ANYTHING
+  if (part === '*') return { fits: (char) => char !== '/', repeats: true }
+  return part === '?' ? { fits: () => true } : exactly(part)
 }

@@ -61,6 +61,11 @@ test.each([
   expect(await call('glob_files', { pattern })).toEqual({ ok: true, output })
 })
 
+test('a glob of many stars has its answer at once', async () => {
+  const { call } = toolWorkspace({ [`${'a'.repeat(200)}.ts`]: '' })
+  expect((await call('glob_files', { pattern: `${'*a'.repeat(20)}*b*` })).output).toBe('No matches.')
+})
+
 test('links are followed inside the workspace, and never in circles', async () => {
   const { call, put, at } = toolWorkspace({ 'src/a.txt': '', 'lib/b.txt': '' })
   put('../outside/secret.txt', '')

@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { isRecord } from '../../../../../shared/isRecord.ts'
 import { msgOf } from '../../../toolkit/args.ts'
@@ -27,12 +28,15 @@ export async function multiFileEdit(args: ToolArgs, ctx: ToolContext): Promise<T
     return fail('Too many files in one batch (cap 20) — split into smaller atomic batches.')
 
   const plan: PlannedFile[] = []
+  // By their real places: a file may be named twice, in other letters or through a link.
+  const places = new Set<string>()
   for (const [index, entry] of entries.entries()) {
     const fields = isRecord(entry) ? entry : {}
     const path = await writeTarget(fields.path, ctx)
     if (path === '') return fail(`files[${index}]: missing path`)
-    if (plan.some((file) => file.path === path))
-      return fail(`files[${index}]: duplicate path ${path} in one batch`)
+    const place = await realpath(path).catch(() => path)
+    if (places.has(place)) return fail(`files[${index}]: duplicate path ${path} in one batch`)
+    places.add(place)
     const edits = Array.isArray(fields.edits) ? fields.edits : []
     const file = await planFile(path, edits, `files[${index}]`, ctx)
     if ('ok' in file) return file

@@ -152,7 +152,9 @@ test('multi_file_edit writes all its files or none', async () => {
   await call('read_file', { path: 'a.txt' })
   const { ok, output } = await edit('a.txt', 'b/c.txt')
   expect([ok, output]).toEqual([false, expect.stringMatching(/^files\[1\] .*Nothing was written\.$/)])
-  expect((await edit('a.txt', at('a.txt'))).output).toContain('files[1]: duplicate path')
+  symlinkSync('a.txt', at('link'))
+  for (const again of [at('a.txt'), 'link'])
+    expect((await edit('a.txt', again)).output).toContain('files[1]: duplicate path')
   expect([text('a.txt'), asked]).toEqual(['one', []])
 
   await call('read_file', { path: 'b/c.txt' })
