@@ -29,6 +29,9 @@ export const translatorFor = (isArabic: boolean): Translate => makeTranslator(is
 export const pickLang = (language: string, texts: Bilingual): string =>
   language === 'ar' ? texts.ar : texts.en
 
+/** A command or path keeps its order inside an Arabic sentence, slashes and brackets included. */
+export const isolated = (text: string): string => `\u2068${text}\u2069`
+
 export const toArabicIndicDigits = (value: unknown): string =>
   String(value).replace(/[0-9]/g, (digit) => String.fromCharCode(0x660 + Number(digit)))
 

@@ -31,6 +31,8 @@ export function useKeyLayer(active: boolean, layer: KeyLayer): void {
 }
 
 function ask(event: KeyboardEvent): void {
+  // An input method uses Escape and Tab itself, to choose what is written.
+  if (event.isComposing) return
   for (const layer of layers.toReversed()) {
     const verdict = layer(event)
     if (verdict === 'take') {

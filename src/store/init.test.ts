@@ -117,7 +117,9 @@ test('the dashboard follows the ledger of subagents', async () => {
   push({ type: 'started', record: { ...record, id: 'b', startedAt: 2 } })
   push({ type: 'toolcall', id: 'a', call })
   push({ type: 'notice' })
-  expect(store().subagents.map(({ id }) => id)).toEqual(['b', 'a'])
+  push({ type: 'started', record: { ...record, id: 'c' } })
+  push({ type: 'progress', record: { ...record, done: 1 } })
+  expect(store().subagents.map(({ id }) => id)).toEqual(['b', 'c', 'a'])
   expect(store().subagentToolCalls).toEqual({ a: [call] })
   push({ type: 'retried', record: { ...record, startedAt: 3 } })
   expect(store()).toMatchObject({

@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/isRecord.ts'
 import type { PreviewEvent } from '../../shared/preview.ts'
+import { isolated } from '../i18n/translator.ts'
 import { coalesced } from '../lib/coalesced.ts'
 import { showToast } from '../lib/toasts.ts'
 import type { AppStore, Slice } from './appStore.ts'
@@ -59,7 +60,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   bridgeSubscribe('onTermBlocked', ({ cmd }) =>
     showToast({
       severity: 'error',
-      title: inLanguage(get, { en: `Blocked command: ${cmd}`, ar: `أمر محظور: ${cmd}` }),
+      title: inLanguage(get, { en: `Blocked command: ${cmd}`, ar: `أمر محظور: ${isolated(cmd)}` }),
       actionLabel: inLanguage(get, { en: 'Allow once', ar: 'اسمح مرة' }),
       duration: 8000,
       onAction() {
@@ -71,7 +72,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   bridgeSubscribe('onTermWarn', ({ cmd }) =>
     showToast({
       severity: 'warn',
-      title: inLanguage(get, { en: `Command warning: ${cmd}`, ar: `تحذير أمر: ${cmd}` }),
+      title: inLanguage(get, { en: `Command warning: ${cmd}`, ar: `تحذير أمر: ${isolated(cmd)}` }),
       duration: 2600,
     }),
   )
@@ -80,7 +81,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
       severity: 'error',
       title: inLanguage(get, {
         en: `Write blocked outside workspace: ${path}`,
-        ar: `كتابة محظورة خارج مساحة العمل: ${path}`,
+        ar: `كتابة محظورة خارج مساحة العمل: ${isolated(path)}`,
       }),
     }),
   )
@@ -100,7 +101,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
 /** What the event tells of a failure; nothing when it tells of none. */
 function previewFailure(event: PreviewEvent): string | undefined {
   if (!('state' in event) || event.state !== 'error') return undefined
-  return event.error ?? event.lines?.slice(-3).join(' ') ?? ''
+  return event.error || event.lines?.slice(-3).join(' ') || ''
 }
 
 const MENU: Record<string, ((store: AppStore) => unknown) | undefined> = {

@@ -16,6 +16,14 @@ test.each([
   expect(store()).toMatchObject({ previewUrl: url, previewSource: 'user' })
 })
 
+test('an address typed into a fresh preview stays', async () => {
+  fakeBridge.answer({ previewStatus: () => ({ dev: running, static: { running: false } }) })
+  useAppStore.setState({ wsPath: '/w' })
+  store().navigatePreview('localhost:3000')
+  await store().refreshPreviewStatus()
+  expect(store().previewUrl).toBe('http://localhost:3000')
+})
+
 const dev = (more: object) => ({
   running: false,
   state: 'idle',

@@ -43,7 +43,13 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       const address = text.trim()
       if (!address) return
       const local = /^(localhost|\d{1,3}(\.\d{1,3}){3}(?!\d))/.test(address)
-      set({ previewUrl: local ? `http://${address}` : address, previewSource: 'user', previewError: null })
+      set({
+        previewUrl: local ? `http://${address}` : address,
+        // Without it, the address would be taken for one that another workspace has left behind.
+        previewWs: get().wsPath,
+        previewSource: 'user',
+        previewError: null,
+      })
     },
 
     async refreshPreviewStatus() {

@@ -1,4 +1,5 @@
 import type { ChatMessage, SessionMeta, SessionRecord } from '../../shared/session.ts'
+import { isolated } from '../i18n/translator.ts'
 import { formatRunError } from '../lib/errors.ts'
 import { newRowId } from '../lib/rowId.ts'
 import { addUsage } from '../lib/usage.ts'
@@ -186,7 +187,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         const { path, branch } = found
         changeSession((open) => ({ ...open, worktree: { name: found.name, path, branch } }))
         const place = `${found.name} (${branch})`
-        tell(get, `This chat now runs in: ${place}`, `تعمل هذه الجلسة الآن داخل: ${place}`)
+        tell(get, `This chat now runs in: ${place}`, `تعمل هذه الجلسة الآن داخل: ${isolated(place)}`)
         return true
       } catch (error) {
         get().notify(formatRunError(error, settings.language === 'ar'))

@@ -83,9 +83,12 @@ export function foldSubagentEvent(state: AppState, event: SubagentEvent): Partia
   }
   if (!record) return {}
   const { id, startedAt: at, total, toolCalls } = record
-  const subagents = [record, ...state.subagents.filter((one) => one.id !== id)].sort(
-    (a, b) => b.startedAt - a.startedAt,
-  )
+  const isKnown = state.subagents.some((one) => one.id === id)
+  const subagents = isKnown
+    ? // In its place: several that started at once must not change places with every step.
+      state.subagents.map((one) => (one.id === id ? record : one))
+    : [record, ...state.subagents]
+  subagents.sort((a, b) => b.startedAt - a.startedAt)
   if (type === 'retried')
     return {
       subagents,

@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react'
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useMemo } from 'react'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { useNumerals, useT } from '../../i18n/hooks.ts'
 import {
@@ -14,14 +14,13 @@ import { useAppStore } from '../../store/appStore.ts'
 import { TranscriptBand } from './bands/TranscriptBand.tsx'
 import { EmptyState } from './EmptyState.tsx'
 import { useFollowScroll } from './hooks/useFollowScroll.ts'
+import { useMountedRows } from './hooks/useMountedRows.ts'
 import { useSessionLoading } from './hooks/useSessionLoading.ts'
 import { ReplyAnnouncer } from './ReplyAnnouncer.tsx'
 
-const FIRST_ROWS = 100
-const MORE_ROWS = 200
 const NO_ROWS: ChatMessage[] = []
 
-/** The open conversation. Only its newest rows are mounted, so that a long one opens as fast as a short one. */
+/** The open conversation, from the newest rows back. */
 export function Transcript() {
   const t = useT()
   const digits = useNumerals()
@@ -32,27 +31,11 @@ export function Transcript() {
   const running = useAppStore((s) => s.running)
   const { box, content, atEnd, unseen, handlers, jumpToEnd } = useFollowScroll(sessionId, rows.at(-1))
 
-  const [limit, setLimit] = useState({ sessionId, count: FIRST_ROWS })
-  const count = limit.sessionId === sessionId ? limit.count : FIRST_ROWS
-  const hidden = Math.max(0, rows.length - count)
-  const fromEnd = useRef<number | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is read stays in place while more is put above it
-  useLayoutEffect(() => {
-    if (box.current && fromEnd.current !== null)
-      box.current.scrollTop = box.current.scrollHeight - fromEnd.current
-    fromEnd.current = null
-  }, [count])
-
+  const { hidden, showEarlier } = useMountedRows(box, sessionId, rows.length, atEnd)
   const bands = useMemo(() => transcriptBands(hidden > 0 ? rows.slice(hidden) : rows), [rows, hidden])
   const results = useMemo(() => resultsByCall(rows), [rows])
   const starts = useMemo(() => turnStarts(rows), [rows])
   const retryable = useMemo(() => (running ? undefined : retryableRow(rows)), [rows, running])
-  const retry = useCallback(sendAgain, [])
-
-  function loadEarlier(): void {
-    if (box.current) fromEnd.current = box.current.scrollHeight - box.current.scrollTop
-    setLimit({ sessionId, count: count + MORE_ROWS })
-  }
 
   return (
     <div className="transcript">
@@ -65,7 +48,7 @@ export function Transcript() {
               type="button"
               className="load-earlier"
               title={t('chat.loadEarlier.hint')}
-              onClick={loadEarlier}
+              onClick={showEarlier}
             >
               {t('chat.loadEarlier')}
               <span dir="ltr">
@@ -82,7 +65,7 @@ export function Transcript() {
                 results={results}
                 starts={starts}
                 retryable={retryable}
-                onRetry={retry}
+                onRetry={sendAgain}
               />
             ))}
         </div>

@@ -50,7 +50,6 @@ export function ComposerInput() {
   return (
     <textarea
       ref={input}
-      id="composer-input"
       className="composer-input"
       rows={1}
       // Empty, it goes the way of the page, with its placeholder.

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { languageForPath } from './language.ts'
 import { editor } from './setup.ts'
 import { useEditorTheme } from './useEditorTheme.ts'
@@ -17,7 +17,8 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
   const view = useRef<editor.IStandaloneDiffEditor>(undefined)
   const theme = useEditorTheme()
 
-  useEffect(() => {
+  // Ended before the dialog gives the focus back: an editor that ends takes the focus from whoever has it.
+  useLayoutEffect(() => {
     if (!place.current) return
     const diff = editor.createDiffEditor(place.current, {
       readOnly: true,
@@ -39,7 +40,10 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
       bracketPairColorization: { enabled: false },
     })
     view.current = diff
-    return () => diff.dispose()
+    return () => {
+      view.current = undefined
+      diff.dispose()
+    }
   }, [])
 
   useEffect(() => {

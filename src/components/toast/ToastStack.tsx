@@ -9,11 +9,14 @@ import { ToastCard } from './ToastCard.tsx'
 /** All toasts, outside the layout. A notice of the store becomes one too. */
 export function ToastStack() {
   const toasts = useToasts()
-  const notice = useAppStore((s) => s.notice)
   const t = useT()
+  // Of several notices in a row, drawing would see the last one alone.
   useEffect(() => {
-    if (notice) showToast({ title: notice, severity: classifyNoticeTone(notice) })
-  }, [notice])
+    show(useAppStore.getState().notice)
+    return useAppStore.subscribe(({ notice }, before) => {
+      if (notice !== before.notice) show(notice)
+    })
+  }, [])
 
   return createPortal(
     <section className="toast-stack" aria-label={t('toast.region')}>
@@ -23,4 +26,8 @@ export function ToastStack() {
     </section>,
     document.body,
   )
+}
+
+function show(notice: string | null): void {
+  if (notice) showToast({ title: notice, severity: classifyNoticeTone(notice) })
 }

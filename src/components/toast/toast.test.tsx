@@ -43,3 +43,12 @@ test('a notice shows as a toast, and again once it has gone', () => {
   act(() => notify('Create failed'))
   expect(titles()).toEqual(['Create failed', 'Create failed'])
 })
+
+test('of two notices at once, none is lost', () => {
+  render(<ToastStack />)
+  act(() => {
+    useAppStore.getState().notify('One')
+    useAppStore.getState().notify('Two')
+  })
+  expect(titles()).toEqual(['One', 'Two'])
+})

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/session.ts'
-import { lastPrompt, retryableRow, seenMark, transcriptBands, turnStarts, unseenLines } from './transcript.ts'
+import {
+  firstMounted,
+  lastPrompt,
+  retryableRow,
+  seenMark,
+  transcriptBands,
+  turnStarts,
+  unseenLines,
+} from './transcript.ts'
 
 /** Rows named by what they are: "user", "call:read_file#1", "result#1", "reply", "card:proof", "notice". */
 const rows = (...names: string[]): ChatMessage[] =>
@@ -44,4 +52,14 @@ test.each([
   const mark = (row: string, content: string) =>
     seenMark({ id: row, role: 'assistant', content, timestamp: 0 })
   expect(unseenLines(mark('a', read), mark(id, now))).toBe(expected)
+})
+
+test.each([
+  ['a conversation opens with its newest rows', undefined, 250, true, 250],
+  ['more are asked for', 250, 50, true, 50],
+  ['a few have come', 250, 270, true, 250],
+  ['many have come', 250, 300, true, 300],
+  ['many have come while someone reads further up', 250, 400, false, 250],
+])('%s', (_, before, surplus, isFollowing, expected) => {
+  expect(firstMounted(before, surplus, isFollowing)).toBe(expected)
 })

@@ -28,6 +28,20 @@ export function transcriptBands(mounted: readonly ChatMessage[]): BandRows[] {
   })
 }
 
+/** So many rows may come before the oldest of those on show are let go. */
+const SURPLUS = 50
+
+/**
+ * How many rows are left out above those on show. `before`: how many were until now; `surplus`: how many there are
+ * beyond those that shall show. Nothing goes while someone reads further up, and never one by one: the first band
+ * would be drawn anew with every row.
+ */
+export function firstMounted(before: number | undefined, surplus: number, isFollowing: boolean): number {
+  const wanted = Math.max(0, surplus)
+  if (before === undefined || before > wanted) return wanted
+  return isFollowing && wanted - before >= SURPLUS ? wanted : before
+}
+
 /** Results by the id of their call, over the whole conversation: a call may be shown without its result's row. */
 export const resultsByCall = (rows: readonly ChatMessage[]): Map<string, ChatMessage> =>
   new Map(

@@ -165,6 +165,7 @@ test('thousands of deltas change the store once a frame, and all text arrives in
 test('a hidden window, which draws no frames, shows the text all the same', () => {
   vi.useFakeTimers()
   vi.stubGlobal('requestAnimationFrame', () => 1)
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   store().ingestAgentEvent(say('a'))
   vi.advanceTimersByTime(32)
   expect(rows()[0]?.content).toBe('a')

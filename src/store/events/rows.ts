@@ -36,7 +36,8 @@ function growReply(
   const reply = rows[at]
   if (reply && isStreamingReply(reply)) return rows.with(at, { ...reply, ...grown(reply) })
   const fresh = replyRow({ content: '', streaming: true, model })
-  return [...rows, { ...fresh, ...grown(fresh) }]
+  // Nothing finds its way back to an earlier reply.
+  return [...endStreaming(rows), { ...fresh, ...grown(fresh) }]
 }
 
 const replyRow = (row: Partial<ChatMessage> & { content: string }): ChatMessage => ({

@@ -6,7 +6,9 @@ export interface Streamed {
 type Pour = (streamed: Streamed) => void
 
 /** A hidden window draws no frames, but its conversation goes on. */
-const FLUSH_MS = 32
+const HIDDEN_MS = 32
+/** One that is seen waits for its frame, however late that is, unless it is hidden meanwhile. */
+const SEEN_MS = 250
 
 let buffer: Streamed = { text: '', thinking: '' }
 let pending: { pour: Pour; frame: number | undefined; timer: ReturnType<typeof setTimeout> } | null = null
@@ -18,7 +20,7 @@ export function bufferStream({ text = '', thinking = '' }: Partial<Streamed>, po
   pending ??= {
     pour,
     frame: globalThis.requestAnimationFrame?.(flushStream),
-    timer: setTimeout(flushStream, FLUSH_MS),
+    timer: setTimeout(flushStream, document.hidden ? HIDDEN_MS : SEEN_MS),
   }
 }
 

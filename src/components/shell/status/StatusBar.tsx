@@ -127,7 +127,7 @@ function NoticeChip() {
       title={notice}
       onClick={clearNotice}
     >
-      <bdi>{notice}</bdi>
+      {notice}
     </StatusChip>
   )
 }

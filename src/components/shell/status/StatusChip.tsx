@@ -22,7 +22,11 @@ export function StatusChip({ title, tone, secondary, icon, className, onClick, c
   const face = (
     <>
       {icon}
-      {children && <span className="sb-text">{children}</span>}
+      {children && (
+        <span className="sb-text" dir="auto">
+          {children}
+        </span>
+      )}
     </>
   )
   if (!onClick) return <span {...look}>{face}</span>

@@ -75,9 +75,8 @@ export function PerformanceChip() {
       title={`${t('usage.perf')} → ${t('rail.usage')}`}
       onClick={openUsage}
     >
-      <bdi dir="ltr">
-        {digits(Math.round(cpuPercent))}% · {digits(Math.round(memoryMB))} MB
-      </bdi>
+      {/* Apart, or Arabic digits would change places. */}
+      <bdi>{digits(Math.round(cpuPercent))}%</bdi> · <bdi>{digits(Math.round(memoryMB))} MB</bdi>
     </StatusChip>
   )
 }

@@ -53,7 +53,10 @@ test('figures show when they are known, and warn above their limit', async () =>
   })
   render(<StatusBar />)
   await answers()
-  expect(screen.getByText('60% · 412 MB').closest('.is-warn')).toBeTruthy()
+  expect(screen.getByTitle(/App performance/)).toMatchObject({
+    textContent: '60% · 412 MB',
+    className: expect.stringContaining('is-warn'),
+  })
   expect(screen.queryByText(/FD|MCP/)).toBeNull()
   expect(getState()).toMatchObject({ ctxWindow: 200_000, ctxWindowEstimated: true })
 })
