@@ -19,3 +19,23 @@ export function fenced(content: string, language = ''): string {
   const fence = '`'.repeat(longest + 1)
   return `${fence}${language}\n${content}\n${fence}`
 }
+
+/** A text that grows by thousands of small pieces. Simply added up, each would stay in memory beside the text. */
+export class GrowingText {
+  private whole = ''
+  private pieces: string[] = []
+
+  add(piece: string): void {
+    if (this.pieces.push(piece) === 1000) this.gather()
+  }
+
+  toString(): string {
+    this.gather()
+    return this.whole
+  }
+
+  private gather(): void {
+    this.whole += this.pieces.join('')
+    this.pieces = []
+  }
+}

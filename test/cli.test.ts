@@ -1,5 +1,7 @@
-import { execFile, spawnSync } from 'node:child_process'
+import { execFile, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { stripVTControlCharacters as plain } from 'node:util'
@@ -13,16 +15,20 @@ const PROGRAM = fileURLToPath(new URL('../bin/varova.js', import.meta.url))
 
 /** The command line as a user starts it, with a home of its own. */
 function commandLine(home = tempFolder()) {
-  const { VAVEDI_TEST_USERDATA: _, ...env } = process.env
   return (...args: string[]) =>
     new Promise<{ status: number; out: string; err: string }>((resolve) => {
       const child = execFile(
         process.execPath,
         [PROGRAM, ...args],
-        { env: { ...env, VAROVA_HOME: home } },
+        { env: environment(home) },
         (_error, out, err) => resolve({ status: child.exitCode ?? -1, out: plain(out), err: plain(err) }),
       )
     })
+}
+
+function environment(home: string): NodeJS.ProcessEnv {
+  const { VAVEDI_TEST_USERDATA: _, ...env } = process.env
+  return { ...env, VAROVA_HOME: home }
 }
 
 async function serve(...turns: Turn[]) {
@@ -68,4 +74,25 @@ test('says with its status how it went', async () => {
     out: expect.stringContaining('ERROR: Insufficient credits (402)'),
   })
   expect(await varova('journal', 'no-such-run')).toMatchObject({ status: 1 })
+})
+
+test("an interrupt ends the agent's command too", async () => {
+  // The command holds a connection for as long as it lives.
+  const listener = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void listener.close())
+  await once(listener, 'listening')
+  const { port } = listener.address() as AddressInfo
+  const server = await serve(
+    turn.tool('run_command', { command: `exec 3<>/dev/tcp/127.0.0.1/${port}; sleep 50` }),
+  )
+  const program = spawn(process.execPath, [PROGRAM, 'wait', ...server], {
+    cwd: tempFolder(),
+    env: environment(tempFolder()),
+    stdio: 'ignore',
+  })
+  const [held] = await once(listener, 'connection')
+  held.resume()
+  program.kill('SIGINT')
+  const ends = await Promise.all([once(program, 'exit'), once(held, 'close')])
+  expect(ends[0]).toEqual([null, 'SIGINT'])
 })

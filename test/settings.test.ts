@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { openProgram } from './support/browser/index.ts'
+import { openProgram, startWith } from './support/browser/index.ts'
 import { startModelServer, turn } from './support/modelServer/index.ts'
 
 const KEY = 'sk-lighthouse-4711-keeper'
@@ -11,7 +11,9 @@ test('a new user enters an address and a key, picks a model and gets an answer',
   const program = await openProgram()
   const { page, home } = program
   try {
-    await openFolder(join(home, 'project'))
+    const folder = join(home, 'project')
+    mkdirSync(folder)
+    await startWith(page, { recentPaths: [folder] })
 
     await page.click('.topbar [aria-label="Settings"]')
     await page.click('.section-list [title^="API keys"]')
@@ -24,7 +26,7 @@ test('a new user enters an address and a key, picks a model and gets an answer',
     await page.press('Escape')
     await page.until(`!document.querySelector('.settings')`)
 
-    await fill('#composer-input', 'Is anyone there?')
+    await fill('.composer-input', 'Is anyone there?')
     await page.press('Enter')
     await page.until(`document.querySelector('.chat')?.textContent.includes('The lamp is lit.')`)
     expect(model.requests[0]?.body.model).toBe('large')
@@ -38,17 +40,6 @@ test('a new user enters an address and a key, picks a model and gets an answer',
   async function fill(field: string, text: string): Promise<void> {
     await page.click(field)
     await page.type(text)
-  }
-
-  /** As if it had been open when the program was last closed. */
-  async function openFolder(folder: string): Promise<void> {
-    mkdirSync(folder)
-    await page.evaluate(`varova.getSettings().then((settings) => {
-      window.old = true
-      return varova.saveSettings({ ...settings, onboardingDone: true, recentPaths: [${JSON.stringify(folder)}] })
-    })`)
-    await page.session.send('Page.reload', {})
-    await page.until(`!window.old && document.querySelector('.topbar') !== null`)
   }
 })
 

@@ -17,9 +17,7 @@ beforeEach(async () => {
     pushes: PUSHES,
     accelerators: ['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'],
   }
-  await page.session.send('Page.navigate', {
-    url: 'data:text/html,<a href="https://example.com/">away</a><input>',
-  })
+  await page.open('data:text/html,<a href="https://example.com/">away</a><input>')
   await page.evaluate(`{
     window.sent = []
     window.__varova = (text) => sent.push(JSON.parse(text))

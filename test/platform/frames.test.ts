@@ -36,25 +36,22 @@ test('a page of a local server, shown in a frame, has no bridge and no way to bu
   expect(existsSync(file)).toBe(false)
 })
 
-test.each(['srcdoc', 'src'])(
-  'what a frame of the same process (%s) calls reaches no handler',
-  async (kind) => {
-    const { page, userData } = program
-    const file = join(userData, `${kind}.txt`)
-    const found = await page.evaluate(`new Promise((resolve) => {
-    const frame = Object.assign(document.createElement('iframe'), { ${kind}: ${kind === 'src' ? "'about:blank'" : "'<p>hello'"} })
+test('what a frame of the same process calls reaches no handler', async () => {
+  const { page, userData } = program
+  const file = join(userData, 'same-process.txt')
+  // Once in the empty document that every frame begins with, and once in its own.
+  const found = await page.evaluate(`new Promise((resolve) => {
+    const frame = Object.assign(document.createElement('iframe'), { srcdoc: '<p>hello' })
     const call = () => {
-      const { varova, __varova } = frame.contentWindow
-      __varova?.(${JSON.stringify(write(file))})
-      return typeof varova
+      frame.contentWindow.__varova?.(${JSON.stringify(write(file))})
+      return typeof frame.contentWindow.varova
     }
-    frame.onload = () => resolve([early, call()])
     document.body.append(frame)
     const early = call()
+    frame.onload = () => resolve([early, call()])
   })`)
-    expect(found).toEqual(['undefined', 'undefined'])
-    // An answer to the page's own request comes after whatever the frame has sent.
-    await page.evaluate(`varova.writeFile(${JSON.stringify(`${file}.own`)}, '')`)
-    expect([existsSync(file), existsSync(`${file}.own`)]).toEqual([false, true])
-  },
-)
+  expect(found).toEqual(['undefined', 'undefined'])
+  // An answer to the page's own request comes after whatever the frame has sent.
+  await page.evaluate(`varova.writeFile(${JSON.stringify(`${file}.own`)}, '')`)
+  expect([existsSync(file), existsSync(`${file}.own`)]).toEqual([false, true])
+})

@@ -27,10 +27,25 @@ export async function runTask(args: readonly string[]): Promise<number> {
     // Whoever starts the agent here has nobody to ask.
     getDecision: async (requestId) => ({ requestId, action: 'allow' }),
     isAborted: () => false,
-    onFetchSignal: () => {},
+    onFetchSignal: (listen) => listen(interruption()),
   }
   await runAgent(paramsOf(options), io)
   return failed ? 1 : 0
+}
+
+/**
+ * Fires when the program is interrupted, which ends it right after. The agent's commands lead process groups of their
+ * own: the interrupt of a terminal does not reach them.
+ */
+function interruption(): AbortSignal {
+  const controller = new AbortController()
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => {
+      controller.abort()
+      process.kill(process.pid, signal)
+    })
+  }
+  return controller.signal
 }
 
 function paramsOf(options: TaskOptions): AgentRunParams {

@@ -5,8 +5,8 @@ import { sendToPage } from './pageEvents.ts'
 /** One run of the window. All that belongs to it ends with it, so a run that was replaced cannot touch the next. */
 export interface WindowRun {
   io: AgentIO
-  /** False when nobody waits for this answer. */
-  answer(decision: ApprovalDecision): boolean
+  /** Does nothing when nobody waits for it. */
+  answer(decision: ApprovalDecision): void
   /** Stops the run. Whatever it has asked is refused. */
   stop(): void
   /** The same for a run that another takes the place of: the page hears no more of it. */
@@ -18,11 +18,10 @@ export function openWindowRun(): WindowRun {
   const waiting = new Map<string, (decision?: ApprovalDecision) => void>()
   let replaced = false
 
-  function settle(requestId: string, decision?: ApprovalDecision): boolean {
+  function settle(requestId: string, decision?: ApprovalDecision): void {
     const resolve = waiting.get(requestId)
     waiting.delete(requestId)
     resolve?.(decision)
-    return resolve !== undefined
   }
   function stop() {
     controller.abort()

@@ -76,7 +76,7 @@ async function restoreFile(root: string, copies: string, entry: unknown): Promis
 }
 
 /** A path from a manifest, which may have been changed by hand; null unless it stays in its folder. */
-export function safeRelEntry(entry: unknown): string | null {
+function safeRelEntry(entry: unknown): string | null {
   if (typeof entry !== 'string' || !entry.trim() || entry.includes('\0')) return null
   if (isAbsolute(entry) || /^(?:[a-z]:|[\\/]{2})/i.test(entry)) return null
   if (entry.split(/[\\/]+/).includes('..')) return null

@@ -8,6 +8,7 @@ import { type TestPage, testPage } from './page.ts'
 export { type Display, openDisplay } from './display.ts'
 export type { TestPage } from './page.ts'
 export { openProgram, type Program } from './program.ts'
+export { startWith } from './startWith.ts'
 
 /** A page in a bare browser without a window, for what needs a real one but not the program. */
 export async function openPage(url = 'about:blank'): Promise<TestPage & { end(): Promise<void> }> {
@@ -18,8 +19,7 @@ export async function openPage(url = 'about:blank'): Promise<TestPage & { end():
   const targetId = targetInfos.find(({ type }) => type === 'page')?.targetId ?? ''
   const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
   const page = testPage(session(sessionId))
-  await page.session.send('Page.navigate', { url })
-  await page.until("document.readyState === 'complete'")
+  await page.open(url)
   return {
     ...page,
     async end() {

@@ -6,6 +6,8 @@ import { withTimeout } from '../../../shared/async.ts'
 /** A page as a user and a curious developer meet it. */
 export interface TestPage {
   session: Session
+  /** Leaves for another address and waits until it has loaded. */
+  open(url: string): Promise<void>
   /** The value of an expression, awaited when it is a promise. */
   evaluate<T = unknown>(expression: string): Promise<T>
   /** Waits until the expression is neither false nor empty, and gives its value. */
@@ -48,6 +50,12 @@ export function testPage(session: Session): TestPage {
 
   return {
     session,
+    async open(url) {
+      await session.send('Page.enable', {})
+      const loaded = new Promise((resolve) => session.on('Page.loadEventFired', resolve))
+      await session.send('Page.navigate', { url })
+      await loaded
+    },
     evaluate,
     until,
     async click(selector) {

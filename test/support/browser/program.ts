@@ -24,16 +24,22 @@ export interface Program {
   said(): string
   /** A further launch beside the first, in the same home. */
   launch(env?: Record<string, string>): ChildProcess
-  /** Ends it as closing the session would, and removes everything. */
+  /** Ends it as closing the session would, and removes its home. */
   end(): Promise<void>
 }
 
+interface Start {
+  env?: Record<string, string>
+  /** A home that the test looks after itself, so that it can start the program there once more. */
+  home?: string
+}
+
 /** Starts `bin/desktop.js` and waits until its page has come up. */
-export async function openProgram({ env = {} }: { env?: Record<string, string> } = {}): Promise<Program> {
+export async function openProgram({ env = {}, home: given }: Start = {}): Promise<Program> {
   const display = await openDisplay()
-  const home = mkdtempSync(join(tmpdir(), 'vavedi-'))
+  const home = given ?? mkdtempSync(join(tmpdir(), 'vavedi-'))
   const socket = join(home, 'tap.sock')
-  mkdirSync(join(home, '.config'))
+  mkdirSync(join(home, '.config'), { recursive: true })
 
   const launch = (more: Record<string, string> = {}) =>
     spawn(process.execPath, ['bin/desktop.js'], {
@@ -61,7 +67,7 @@ export async function openProgram({ env = {} }: { env?: Record<string, string> }
   async function end(): Promise<void> {
     await endProcess(program)
     await display.end()
-    rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+    if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 10 })
   }
 
   try {

@@ -28,9 +28,6 @@ const asked = new Map()
 let lastId = FIRST
 let page = ''
 
-// Whole messages: a test's own must not land in the middle of a long one.
-each(fromProgram, (text) => toBrowser.write(`${text}\0`))
-
 each(fromBrowser, (text) => {
   page ||= /^{"method":"Target.attachedToTarget","params":{"sessionId":"(\w+)"/.exec(text)?.[1] ?? ''
   const id = Number(/^{"id":(\d+)/.exec(text)?.[1])

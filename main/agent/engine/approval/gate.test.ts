@@ -157,6 +157,13 @@ test('a repeating call stops for good only when the user says so', async () => {
   expect(notices(free.events)).toEqual(['\n[full-access: continuing past a detected loop without asking.]\n'])
 })
 
+test('a write that the user stops while the files are being kept does not happen', async () => {
+  const { ask, abort } = asked([], { mode: 'fullAccess' })
+  const allowed = ask(write('a'))
+  abort()
+  expect(await allowed).toBe(false)
+})
+
 test('nobody is waited for once the run has ended', async () => {
   const { ask, run } = asked([], { decide: () => new Promise(() => {}) })
   run.sink.close()

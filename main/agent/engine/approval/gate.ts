@@ -7,7 +7,7 @@ import { shouldAutoApprove } from '../../gates/permission.ts'
 import { TASK_MODE_SPECS } from '../../prompts/taskModes.ts'
 import { rememberDoomDecision } from '../calls/doomLoop.ts'
 import { checkpointBeforeWrite } from '../run/checkpoints.ts'
-import { currentMode, type Run } from '../run/run.ts'
+import { currentMode, isAborted, type Run } from '../run/run.ts'
 import { askUser } from './ask.ts'
 import { cardDetail } from './card.ts'
 import { mcpNotice } from './mcpOptIn.ts'
@@ -26,11 +26,11 @@ export async function gate(run: Run, request: ApprovalRequest, fromSubagent = fa
   if (request.kind === 'doom_loop') return decideDoomLoop(run, request)
 
   const allowed = await decide(run, request, fromSubagent)
-  if (allowed && request.kind === 'write') {
-    run.flags.wrote = true
-    await checkpointBeforeWrite(run)
-  }
-  return allowed
+  if (!allowed || request.kind !== 'write') return allowed
+  run.flags.wrote = true
+  await checkpointBeforeWrite(run)
+  // The copy of a large workspace takes seconds, in which the user may have stopped the run.
+  return !isAborted(run)
 }
 
 async function decide(run: Run, request: ApprovalRequest, fromSubagent: boolean): Promise<boolean> {

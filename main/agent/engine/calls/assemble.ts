@@ -45,7 +45,7 @@ export function assembleCalls(
 }
 
 /** Drops the early reports of calls that have meanwhile come under their real ids. */
-export function pruneTempToolCalls(pending: PendingCalls): void {
+function pruneTempToolCalls(pending: PendingCalls): void {
   const isTemporary = (id: string) => id.startsWith(TEMP_TOOL_ID_PREFIX)
   const final = [...pending].filter(([id]) => !isTemporary(id)).map(([, call]) => call)
   for (const [id, early] of pending) {

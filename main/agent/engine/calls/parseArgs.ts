@@ -47,7 +47,7 @@ function unwrapToolEnvelope(value: ToolArgs | null): ParsedArgs | null {
 }
 
 /** Every balanced object that stands in no other one. Braces inside quotes do not count. */
-export function extractTopLevelJsonObjects(text: string): string[] {
+function extractTopLevelJsonObjects(text: string): string[] {
   const found: string[] = []
   let depth = 0
   let start = 0

@@ -4,8 +4,9 @@ import type { RunUsage } from '../../../../shared/usage.ts'
 import { GOAL_MARKER } from '../../prompts/engineTexts.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
+import { toMillionths } from '../run/usage.ts'
 import { clearSessionGoal, getSessionGoal } from '../session/goals.ts'
-import { lastCommands, toMillionths } from './report.ts'
+import { lastCommands } from './report.ts'
 import { synthesizePlanFallback } from './texts.ts'
 
 /** Takes the model at its word that the session's goal is met. */

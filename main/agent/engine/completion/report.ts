@@ -1,6 +1,7 @@
 import type { CommandResult, EventOf, TaskReport } from '../../../../shared/agentEvents.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
+import { toMillionths } from '../run/usage.ts'
 import { nextStepsOf, type ReportRequest, summaryOf } from './reportTexts.ts'
 
 type Tallies = Pick<Run, 'evidence' | 'flags' | 'taskMode' | 'tuning' | 'usage' | 'startedAt'>
@@ -91,8 +92,6 @@ export function mostUsedTools({ evidence }: Pick<Run, 'evidence'>, count: number
 }
 
 export const withSlashes = (path: string): string => path.replaceAll('\\', '/')
-
-export const toMillionths = (usd: number): number => Math.round(usd * 1e6) / 1e6
 
 function verifyCommand({ tuning }: Pick<Run, 'tuning'>): string {
   return typeof tuning.verifyCommand === 'string' ? tuning.verifyCommand.trim() : ''

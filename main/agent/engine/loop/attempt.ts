@@ -1,4 +1,5 @@
 import type { ModelConfig } from '../../../../shared/providers.ts'
+import { GrowingText } from '../../../../shared/text.ts'
 import type { UsageRecord } from '../../../../shared/usage.ts'
 import { refCreds } from '../../providers/routing.ts'
 import { streamTurn } from '../../providers/turn.ts'
@@ -38,6 +39,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
     result: null,
     error: null,
   }
+  const said = new GrowingText()
   const watchdog = startWatchdog(run, () => attempt.reasoning)
   try {
     const result = await streamTurn({
@@ -51,7 +53,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
       ...(run.tuning.maxRetries !== undefined && { maxRetries: run.tuning.maxRetries }),
       onText(text) {
         watchdog.touch()
-        attempt.text += text
+        said.add(text)
         attempt.reasoning = false
         attempt.visible = true
         if (run.thinking.ended <= run.thinking.started) run.thinking.ended = Date.now()
@@ -86,6 +88,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
     attempt.error = watchdog.stall ?? error
   } finally {
     watchdog.stop()
+    attempt.text = String(said)
     run.sink.flush()
   }
   return attempt

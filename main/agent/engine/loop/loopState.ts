@@ -1,7 +1,8 @@
+import type { UsageRecord } from '../../../../shared/usage.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import type { CallMemory } from '../calls/execute.ts'
 import { newFailureBreaker } from '../calls/failureBreaker.ts'
-import type { RunUsageTotals, TurnUsage } from '../run/usage.ts'
+import type { RunUsageTotals } from '../run/usage.ts'
 import { createTranscriptTracker, type TranscriptTracker } from '../transcript/size.ts'
 import type { LoopOptions, LoopResult } from './types.ts'
 
@@ -11,7 +12,7 @@ export interface Loop {
   readonly messages: ProviderMessage[]
   readonly size: TranscriptTracker
   readonly usage: RunUsageTotals
-  lastTurn: TurnUsage
+  lastTurn: UsageRecord
   readonly calls: CallMemory
   /** The user was told that the model is still reasoning. */
   thinkingNoted: boolean

@@ -1,7 +1,8 @@
 import type { ToolDef } from '../../../../shared/tools/types.ts'
+import type { UsageRecord } from '../../../../shared/usage.ts'
 import type { ProviderMessage, StopReason } from '../../providers/types.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
-import type { RunUsageTotals, TurnUsage } from '../run/usage.ts'
+import type { RunUsageTotals } from '../run/usage.ts'
 
 /** One pass of the turn loop. */
 export interface LoopOptions {
@@ -17,7 +18,7 @@ export interface LoopResult {
   finalText: string
   stopReason: StopReason | 'time_cap'
   usage: RunUsageTotals
-  lastTurn: TurnUsage
+  lastTurn: UsageRecord
   aborted: boolean
   /** The pass used all its turns; another may go on from `messages`. */
   maxedOut: boolean

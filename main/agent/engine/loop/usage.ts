@@ -2,7 +2,7 @@ import type { ModelConfig } from '../../../../shared/providers.ts'
 import type { UsageAttempt, UsageRecord } from '../../../../shared/usage.ts'
 import { estimateCost } from '../../providers/models/prices.ts'
 import { CHARS_PER_TOKEN } from '../constants.ts'
-import { addUsage } from '../run/usage.ts'
+import { addUsage, toMillionths } from '../run/usage.ts'
 import type { Loop } from './loopState.ts'
 
 /** Books the attempt that answered. It is also what the page shows of the turn. */
@@ -43,5 +43,3 @@ function book(loop: Loop, { provider, model }: ModelConfig, usage: UsageRecord, 
 }
 
 const usageOf = ({ provider: _provider, model: _model, ...usage }: UsageAttempt): UsageRecord => usage
-
-const toMillionths = (usd: number) => Math.round(usd * 1e6) / 1e6

@@ -22,24 +22,21 @@ export async function recordsWritten(): Promise<void> {
   while (inFlight.size > 0) await Promise.all(inFlight)
 }
 
+/** A record as it stands in its file. */
+export const lineOf = (record: object): string => `${JSON.stringify(record)}\n`
+
 /**
  * Appends to one file, one write after the other. Records must never hold up a run or end it: nobody waits, and a
  * write that fails is lost without a word.
  */
 export class RecordFile {
-  private last: Promise<unknown> = Promise.resolve()
+  private last: Promise<void> = Promise.resolve()
 
   constructor(readonly path: string) {}
 
   append(text: string): void {
-    this.enqueue(() => appendFile(this.path, text, { mode: 0o600 }))
-  }
-
-  enqueue(work: () => Promise<unknown>): void {
-    const done = this.last.then(work).then(
-      () => {},
-      () => {},
-    )
+    const write = () => appendFile(this.path, text, { mode: 0o600 })
+    const done = this.last.then(write).catch(() => {})
     this.last = done
     inFlight.add(done)
     void done.then(() => inFlight.delete(done))

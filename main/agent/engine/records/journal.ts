@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { TaskReport } from '../../../../shared/agentEvents.ts'
 import type { RunTask } from '../../../../shared/agentRun.ts'
 import { platform } from '../../../platform/index.ts'
-import { dayName, RecordFile, safeName } from './files.ts'
+import { dayName, lineOf, RecordFile, safeName } from './files.ts'
 
 export type JournalEvent =
   | { type: 'tool'; name: string; ok: boolean; ms: number }
@@ -72,5 +72,3 @@ export class RunJournal {
     this.pending = []
   }
 }
-
-const lineOf = (record: object): string => `${JSON.stringify(record)}\n`

@@ -1,10 +1,10 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { RunTask } from '../../../../shared/agentRun.ts'
 import { APP_VERSION } from '../../../../shared/version.ts'
 import { platform } from '../../../platform/index.ts'
 import { redactSecrets } from '../../../services/safety/redact.ts'
-import { dayName, RecordFile, safeName } from './files.ts'
+import { dayName, lineOf, RecordFile, safeName } from './files.ts'
 
 export type TraceStep =
   /** The arguments as JSON; the trace keeps their beginning, without secrets. */
@@ -34,7 +34,7 @@ export class TraceRecorder {
     const startedAt = Date.now()
     const name = `trace-${safeName(sessionId, 80)}-${startedAt}.jsonl`
     this.file = new RecordFile(join(tracesFolder(), dayName(startedAt), name))
-    this.file.enqueue(() => mkdir(dirname(this.file.path), { recursive: true }))
+    makeFolder(dirname(this.file.path))
     this.write({ v: 1, sessionId, workspace, task, startedAt, appVersion: APP_VERSION })
   }
 
@@ -69,8 +69,14 @@ export class TraceRecorder {
   }
 }
 
+function makeFolder(path: string): void {
+  try {
+    mkdirSync(path, { recursive: true })
+  } catch {
+    // The run goes on without its trace.
+  }
+}
+
 /** Cut twice: a file's whole content is not worth searching, and half a secret would not be found. */
 const previewOf = (args: string): string =>
   redactSecrets(args.slice(0, PREVIEW_CHARS * 4)).slice(0, PREVIEW_CHARS)
-
-const lineOf = (record: object): string => `${JSON.stringify(record)}\n`

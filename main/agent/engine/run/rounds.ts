@@ -52,7 +52,7 @@ function continueMessage({ params }: Run): ProviderMessage {
 }
 
 /** How many passes may follow the first. Only the user sets a limit, and some runs need more than a low one. */
-export function roundLimit(run: Run): number {
+function roundLimit(run: Run): number {
   if (!run.tuning.continueAuto) return 1
   const cap = maxContinueRounds() || wholeNumber(run.settings.agent.maxContinueRounds)
   if (cap === 0) return Number.POSITIVE_INFINITY

@@ -1,4 +1,4 @@
-import type { UsageAttempt, UsageRecord } from '../../../../shared/usage.ts'
+import type { UsageAttempt } from '../../../../shared/usage.ts'
 
 /** Tokens and cost of one or more passes. The attempts add up to the totals. */
 export interface RunUsageTotals {
@@ -10,9 +10,6 @@ export interface RunUsageTotals {
   attempts: UsageAttempt[]
 }
 
-/** Usage of one turn, as the page shows it. */
-export type TurnUsage = UsageRecord
-
 /** Adds the usage of a pass to the totals of its run. */
 export function addUsage(totals: RunUsageTotals, pass: RunUsageTotals): void {
   totals.inputTokens += pass.inputTokens
@@ -22,3 +19,6 @@ export function addUsage(totals: RunUsageTotals, pass: RunUsageTotals): void {
   totals.cacheCreation += pass.cacheCreation
   totals.attempts.push(...pass.attempts)
 }
+
+/** Dollars, without the noise of adding them up. */
+export const toMillionths = (usd: number): number => Math.round(usd * 1e6) / 1e6

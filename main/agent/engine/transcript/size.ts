@@ -22,7 +22,7 @@ export function createTranscriptTracker(messages: readonly ProviderMessage[]): T
   }
 }
 
-export const msgChars = (message: ProviderMessage): number => JSON.stringify(message).length
+const msgChars = (message: ProviderMessage): number => JSON.stringify(message).length
 
 const sizeOf = (messages: readonly ProviderMessage[]): number =>
   messages.reduce((sum, message) => sum + msgChars(message), 0)

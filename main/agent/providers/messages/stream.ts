@@ -42,10 +42,10 @@ export async function streamMessages(args: StreamArgs): Promise<StreamResult> {
     const event: WireEvent = parseEvent(payload) ?? {}
     EVENTS[event.type ?? '']?.(reading, event, cache)
   })
-  const { thinking, signature } = reading
+  const thinking = String(reading.thinking)
   return {
     ...finishAnswer(reading, (usage) => priced(args, usage, cache)),
-    ...(thinking ? { thinking, thinkingSignature: signature } : {}),
+    ...(thinking ? { thinking, thinkingSignature: reading.signature } : {}),
   }
 }
 

@@ -1,3 +1,4 @@
+import { GrowingText } from '../../../../shared/text.ts'
 import { isStreamDropError, StreamDroppedError } from '../errors.ts'
 import { reportToolCall, type ToolCallSlots } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult, UsageRecord } from '../types.ts'
@@ -7,8 +8,8 @@ import { readSseLines } from './sse.ts'
 export interface Reading {
   args: StreamArgs
   calls: ToolCallSlots
-  text: string
-  thinking: string
+  text: GrowingText
+  thinking: GrowingText
   signature: string
   /** The length of the answer's content as it came, for the estimate where the provider reports no usage. */
   outputChars: number
@@ -24,8 +25,8 @@ export interface Reading {
 export const startReading = (args: StreamArgs): Reading => ({
   args,
   calls: new Map(),
-  text: '',
-  thinking: '',
+  text: new GrowingText(),
+  thinking: new GrowingText(),
   signature: '',
   outputChars: 0,
   usage: { inputTokens: 0, outputTokens: 0, costUsd: 0 },
@@ -36,12 +37,12 @@ export const startReading = (args: StreamArgs): Reading => ({
 })
 
 export function say(reading: Reading, piece: string) {
-  reading.text += piece
+  reading.text.add(piece)
   reading.args.onText(piece)
 }
 
 export function think(reading: Reading, piece: string) {
-  reading.thinking += piece
+  reading.thinking.add(piece)
   reading.args.onThinking?.(piece)
 }
 
@@ -77,8 +78,8 @@ export async function readAnswer(
   if (reading.complete) return
   throw new StreamDroppedError(
     {
-      partialText: reading.text,
-      partialThinking: reading.thinking,
+      partialText: String(reading.text),
+      partialThinking: String(reading.thinking),
       partialSignature: reading.signature,
       depth: args.__streamContinuations ?? 0,
       partialToolCall: reading.calls.size > 0,

@@ -1,0 +1,82 @@
+import { once } from 'node:events'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openProgram, startWith, type TestPage } from './support/browser/index.ts'
+import { startModelServer, turn } from './support/modelServer/index.ts'
+import { tempFolder } from './support/tempFolder.ts'
+
+const PLAN = 'The lamp stands in the second line. I will make it brighter.'
+
+test('a change is denied, asked for again and made, and the conversation is there the next day', async () => {
+  const home = tempFolder()
+  const folder = join(home, 'project')
+  const file = join(folder, 'lamp.txt')
+  mkdirSync(folder)
+  writeFileSync(file, 'a lamp\ndim\n')
+  const write = { name: 'write_file', args: { path: 'lamp.txt', content: 'a lamp\nbright\n' } }
+  const model = await startModelServer([
+    turn.text(PLAN.split(/(?= )/), { calls: [write], delayMs: 10 }),
+    turn.text('I have left the lamp alone.'),
+    { calls: [write] },
+    turn.text('The lamp is bright.'),
+  ])
+  const evening = await openProgram({ home })
+  try {
+    const { page } = evening
+    await startWith(page, {
+      recentPaths: [folder],
+      model: { provider: 'custom', model: 'scripted-model' },
+      providers: { custom: { baseUrl: model.url } },
+    })
+
+    const firstWords = page.evaluate(textWith('The lamp'))
+    await say(page, 'Turn up the light')
+    expect(await firstWords).not.toContain(PLAN)
+
+    await page.until(`document.querySelector('.diff-editor')?.textContent.includes('bright')`)
+    await page.press('Shift+Tab')
+    await page.press('Shift+Tab')
+    expect(await page.evaluate('document.activeElement.textContent')).toContain('Deny')
+    await page.press('Enter')
+    await page.until(`document.querySelector('.tool-card')?.dataset.status === 'denied'`)
+    await page.evaluate(textWith('I have left the lamp alone.'))
+    expect(readFileSync(file, 'utf8')).toContain('dim')
+
+    await say(page, 'Do it, please')
+    await page.until(`document.querySelector('.diff-editor')?.textContent.includes('bright')`)
+    await page.press('Enter')
+    await page.evaluate(textWith('The lamp is bright.'))
+    expect(readFileSync(file, 'utf8')).toBe('a lamp\nbright\n')
+
+    await page.evaluate(`void varova.win('close')`)
+    await once(evening.process, 'exit')
+  } finally {
+    await evening.end()
+    await model.close()
+  }
+
+  const morning = await openProgram({ home })
+  try {
+    await morning.page.click('.home .session-row')
+    const text = await morning.page.evaluate(textWith('The lamp is bright.'))
+    expect(text).toContain('Turn up the light')
+  } finally {
+    await morning.end()
+  }
+})
+
+async function say(page: TestPage, text: string): Promise<void> {
+  await page.click('.composer-input')
+  await page.type(text)
+  await page.press('Enter')
+}
+
+/** What the conversation says in the first display frame that shows these words. */
+const textWith = (words: string) => `new Promise((resolve) => {
+  requestAnimationFrame(function look() {
+    const text = document.querySelector('.transcript')?.textContent ?? ''
+    if (text.includes(${JSON.stringify(words)})) resolve(text)
+    else requestAnimationFrame(look)
+  })
+})`
