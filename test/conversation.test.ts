@@ -49,7 +49,7 @@ test('a change is denied, asked for again and made, and the conversation is ther
     await page.evaluate(textWith('The lamp is bright.'))
     expect(readFileSync(file, 'utf8')).toBe('a lamp\nbright\n')
 
-    await page.evaluate(`void varova.win('close')`)
+    await page.click('.win-close')
     await once(evening.process, 'exit')
   } finally {
     await evening.end()

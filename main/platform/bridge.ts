@@ -63,7 +63,7 @@ export function openBridge(
   })
 
   const options = { binding: BINDING, ...bridge, accelerators: Object.keys(accelerators) }
-  const source = `{${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})}`
+  const source = `(() => {${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})})()`
   session.tell('Runtime.addBinding', { name: BINDING })
   const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
 

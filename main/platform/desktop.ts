@@ -3,6 +3,7 @@ import { withTimeout } from '../../shared/async.ts'
 import { findBrowser } from './chromium/find.js'
 import { addHandler } from './headless.ts'
 import { singleInstance } from './instance.ts'
+import { pageDialogs } from './pageDialogs.ts'
 import { commonPaths } from './paths.ts'
 import { createKeystore } from './system/keystore.ts'
 import { linux } from './system/linux.ts'
@@ -28,20 +29,21 @@ export function createDesktopPlatform(log: Log): Platform {
   let quitting = false
 
   const openWindowNow = () => (window?.isDestroyed() === false ? window : null)
+  const plain = pageDialogs(openWindowNow)
 
-  /** A dialog that can't be shown leaves a line in the log and counts as cancelled. */
-  async function attempt<T>(dialog: Promise<T>, fallback: T): Promise<T> {
+  /** Without a program for dialogs the window asks by itself. What fails there too counts as cancelled. */
+  async function attempt<T>(dialog: Promise<T>, instead: () => Promise<T>, cancelled: T): Promise<T> {
     try {
-      return await dialog
+      return await dialog.catch(instead)
     } catch (error) {
-      log('warn', 'desktop', error instanceof Error ? error.message : String(error))
-      return fallback
+      log('warn', 'desktop', `no dialog: ${error instanceof Error ? error.message : error}`)
+      return cancelled
     }
   }
 
   async function errorBox(title: string, text: string): Promise<void> {
     log('error', 'desktop', `${title}: ${text}`)
-    await attempt(system.errorBox(title, text), undefined)
+    await attempt(system.errorBox(title, text), () => plain.errorBox(title, text), undefined)
   }
 
   async function refuseToStart(reason: string): Promise<void> {
@@ -112,9 +114,9 @@ export function createDesktopPlatform(log: Log): Platform {
     exit: (code) => process.exit(code),
 
     keystore: createKeystore(system.secrets, log),
-    pickFolder: () => attempt(system.pickFolder(), null),
-    saveFile: (...about) => attempt(system.saveFile(...about), null),
-    ask: (question) => attempt(system.ask(question), question.cancelId),
+    pickFolder: () => attempt(system.pickFolder(), plain.pickFolder, null),
+    saveFile: (...about) => attempt(system.saveFile(...about), () => plain.saveFile(...about), null),
+    ask: (question) => attempt(system.ask(question), () => plain.ask(question), question.cancelId),
     errorBox,
     openExternal,
     openPath: system.open,

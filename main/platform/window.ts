@@ -3,8 +3,8 @@ import type { Session } from './chromium/cdp.ts'
 import { type Browser, startBrowser } from './chromium/process.ts'
 import { answerRequests, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
 import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, WindowOptions } from './types.ts'
-import { reportPage } from './windowEvents.ts'
-import { readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
+import { keepOneWindow, reportPage } from './windowEvents.ts'
+import { centre, readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
 
 /** What a window needs of the program around it. */
 export interface WindowHost {
@@ -138,16 +138,14 @@ export function openWindow(
   const withPage = (work: (page: Page) => unknown): void => {
     void opening.then((page) => (destroyed ? null : work(page))).catch(() => {})
   }
-  const setState = (next: (now: WindowPlace['state']) => WindowPlace['state']) =>
+  const setState = (windowState: WindowPlace['state']) =>
     withPage(async ({ session }) => {
-      const { id: windowId, state } = await readWindow(session)
-      const windowState = next(state)
-      if (windowState !== state)
-        await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+      const { id: windowId } = await readWindow(session)
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
     })
   const restore = () => {
     hidden = false
-    setState(() => 'normal')
+    setState('normal')
   }
 
   return {
@@ -170,11 +168,11 @@ export function openWindow(
     },
     hide() {
       hidden = true
-      setState(() => 'minimized')
+      setState('minimized')
     },
     focus: () => withPage(({ session }) => session.tell('Page.bringToFront')),
-    minimize: () => setState(() => 'minimized'),
-    maximize: () => setState(() => 'maximized'),
+    minimize: () => setState('minimized'),
+    maximize: () => setState('maximized'),
     restore,
     close() {
       if (!destroyed && given.closeAsked()) closed()
@@ -237,26 +235,4 @@ const NET_CODES: Record<string, number> = {
   ERR_NAME_NOT_RESOLVED: -105,
   ERR_INTERNET_DISCONNECTED: -106,
   ERR_EMPTY_RESPONSE: -324,
-}
-
-/** Closes whatever else the browser opens, such as a link's "open in new tab", and hands on its address. */
-function keepOneWindow(root: Session, mainTarget: string, openElsewhere: (url: string) => void): void {
-  root.on('Target.targetInfoChanged', ({ targetInfo: { type, targetId, url } }) => {
-    if (type !== 'page' || targetId === mainTarget || !url || url.startsWith('devtools:')) return
-    root.tell('Target.closeTarget', { targetId })
-    openElsewhere(url)
-  })
-  root.tell('Target.setDiscoverTargets', { discover: true })
-}
-
-async function centre(session: Session): Promise<void> {
-  const { id: windowId, bounds } = await readWindow(session)
-  const { result } = await session.send('Runtime.evaluate', {
-    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
-    returnByValue: true,
-  })
-  const [x, y, width, height] = result.value as [number, number, number, number]
-  const left = Math.round(x + Math.max(0, width - bounds.width) / 2)
-  const top = Math.round(y + Math.max(0, height - bounds.height) / 2)
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } })
 }

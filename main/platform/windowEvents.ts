@@ -73,3 +73,15 @@ const LEVELS: Record<Protocol.Log.LogEntry['level'], ConsoleMessage['level']> = 
   info: 'info',
   verbose: 'info',
 }
+
+/** Closes whatever else the browser opens, such as a link's "open in new tab", and hands on its address. */
+export function keepOneWindow(root: Session, mainTarget: string, openElsewhere: (url: string) => void): void {
+  const known = new Set([mainTarget])
+  root.on('Target.targetInfoChanged', ({ targetInfo: { type, targetId, url } }) => {
+    if (type !== 'page' || known.has(targetId) || !url || url.startsWith('devtools:')) return
+    known.add(targetId)
+    root.tell('Target.closeTarget', { targetId })
+    openElsewhere(url)
+  })
+  root.tell('Target.setDiscoverTargets', { discover: true })
+}

@@ -92,3 +92,15 @@ export async function readWindow(session: Session): Promise<WindowPlace> {
   const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
   return { id: windowId, bounds: { x: left, y: top, width, height }, state: windowState }
 }
+
+export async function centre(session: Session): Promise<void> {
+  const { id: windowId, bounds } = await readWindow(session)
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+    returnByValue: true,
+  })
+  const [x, y, width, height] = result.value as [number, number, number, number]
+  const left = Math.round(x + Math.max(0, width - bounds.width) / 2)
+  const top = Math.round(y + Math.max(0, height - bounds.height) / 2)
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } })
+}

@@ -1,12 +1,12 @@
 import { type Bilingual, uiStrings } from './dictionary.ts'
 
-export type TextParams = Readonly<Record<string, string | number>>
+type TextParams = Readonly<Record<string, string | number>>
 
 /** A text by its key. The fallback shows only where the dictionary has no such key; `{name}` is filled from the parameters. */
 export type Translate = (key: string, fallback?: string | null, params?: TextParams) => string
 
 /** Texts that a screen puts together while it runs: here the caller's own text beats the dictionary's. */
-export const CALLER_TEXT_KEYS: ReadonlySet<string> = new Set([
+const CALLER_TEXT_KEYS: ReadonlySet<string> = new Set([
   'mv.compaction',
   'mv.findings.count',
   'mv.unit.lines',

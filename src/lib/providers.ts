@@ -28,7 +28,7 @@ export function pickActiveModel({ model, providers }: Choice): ModelConfig | nul
   return null
 }
 
-export const isValidModelChoice = (choice: Partial<ModelConfig> | null | undefined): boolean =>
+const isValidModelChoice = (choice: Partial<ModelConfig> | null | undefined): boolean =>
   isProviderId(choice?.provider) && isNamed(choice?.model)
 
 /** Whether the provider could be called: it needs no key, or something was set for it. */

@@ -7,6 +7,7 @@ import type { AppStore, Slice } from './appStore.ts'
 import { bridge, bridgeCall, bridgeSubscribe } from './bridge.ts'
 import { previewErrorText } from './preview.ts'
 import { readActiveRun } from './run/activeRun.ts'
+import { flushStream } from './run/stream.ts'
 import { foldSubagentEvent } from './subagents.ts'
 import { inLanguage, tell } from './tell.ts'
 
@@ -42,6 +43,11 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   if (!onAgentEvent || !onPreviewEvent || !onMenu) throw new Error('The bridge tells of no events.')
   const refreshPreview = coalesced(() => get().refreshPreviewStatus())
 
+  // The window is being closed, and what came last has not been saved yet.
+  addEventListener('beforeunload', () => {
+    flushStream()
+    void get().saveSessionNow()
+  })
   onAgentEvent((event) => get().ingestAgentEvent(event))
   onPreviewEvent((event) => {
     const detail = previewFailure(event)

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
+import { NO_USAGE } from './state.ts'
 
 const store = useAppStore.getState
 beforeEach(() => openConversation())
@@ -30,6 +31,19 @@ test('a message sent during a run waits in the queue, below the text streamed so
       .at(-1)?.[0]
       .messages.map(({ content }) => content),
   ).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
+})
+
+test('what was sent while the last answer was being written has its turn after it', async () => {
+  fakeBridge.answer({ queueSend: () => 1 })
+  await store().sendMessage('First')
+  await store().sendMessage('Second')
+  receive({ type: 'message_end', usage: NO_USAGE, stopReason: 'end_turn' }, { type: 'turn_end' })
+  expect(fakeBridge.calls('agentRun')).toHaveLength(2)
+  // The engine takes it from its queue.
+  receive({ type: 'queued_count', n: 0 })
+  receive({ type: 'message_end', usage: NO_USAGE, stopReason: 'end_turn' }, { type: 'turn_end' })
+  expect(store()).toMatchObject({ running: false, queuedItems: [] })
+  expect(fakeBridge.calls('agentRun')).toHaveLength(2)
 })
 
 test('a message that could not be queued leaves no trace, and a command is not for a working agent', async () => {

@@ -38,7 +38,11 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
         content: text + feedbackOf(artifactComments),
         ...(images.length > 0 && { images }),
       })
-      set({ session: { ...session, title, messages }, artifactComments: [] })
+      const { provider, model } = get().settings.model
+      set({
+        session: { ...session, title, model: `${provider}/${model}`, messages },
+        artifactComments: [],
+      })
       get().resetProofForTurn()
       await get().runAgent('chat')
     },

@@ -6,6 +6,7 @@ import { addUsage } from '../lib/usage.ts'
 import { withoutRunApprovals } from './approvals.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
+import { endStreaming } from './events/rows.ts'
 import { clearActiveRun } from './run/activeRun.ts'
 import { leaveRun } from './run/gate.ts'
 import { startRunRecord } from './run/record.ts'
@@ -103,7 +104,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       if (!stored || choice !== switches) return
       const saving = leaveSession()
       get().resetProofForTurn()
-      const session = { ...stored, messages: stored.messages.map(settled) }
+      const session = { ...stored, messages: endStreaming(stored.messages) }
       saved = session
       set((now) => ({
         ...withoutRunApprovals(now),
@@ -236,15 +237,13 @@ const NEW_CONVERSATION: Partial<AppState> = {
   continueHint: null,
 }
 
-const settled = (row: ChatMessage): ChatMessage => (row.streaming ? { ...row, streaming: false } : row)
-
 function recordOf(session: SessionRecord, todos: AppState['todos']): SessionRecord {
   const usages = session.messages.flatMap(({ usage }) => (usage ? [usage] : []))
   const sum = (count: (usage: (typeof usages)[number]) => number) =>
     usages.reduce((total, usage) => total + (count(usage) || 0), 0)
   return {
     ...session,
-    messages: session.messages.map(settled),
+    messages: endStreaming(session.messages),
     todos,
     messageCount: session.messages.length,
     totalTokens: sum((usage) => (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0)),

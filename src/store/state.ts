@@ -266,7 +266,7 @@ export function readChatWidth(): number {
   return Number.isFinite(width) && width > 0 ? clampChatWidth(width) : 400
 }
 
-export const readFocusMode = (): boolean => readStored(FOCUS_MODE_KEY) === '1'
+const readFocusMode = (): boolean => readStored(FOCUS_MODE_KEY) === '1'
 
 function readStored(key: string): string | null {
   try {

@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { openProgram, type TestPage } from '../support/browser/index.ts'
 import { startModelServer } from '../support/modelServer/index.ts'
 
@@ -8,11 +9,11 @@ const DELTAS = 2000
 const ROUNDS = 5
 
 interface Round {
+  seconds: number
   /** The longest time from one display frame to the next, in milliseconds. */
   longest: number
-  /** Of the store, from one display frame to the next. */
+  /** The most that the deltas changed the store from one display frame to the next. */
   changes: number
-  seconds: number
 }
 
 /** What the window does while an answer streams into a long conversation. */
@@ -24,18 +25,19 @@ export default async function page() {
     const rounds: Round[] = []
     for (let round = 0; round < ROUNDS; round++) rounds.push(await stream(program.page, round))
     // What else the machine has to do makes single frames late, but not the same ones in every round.
-    const calmest = (value: (round: Round) => number) => Math.min(...rounds.map(value))
+    const calmest = rounds.reduce((best, round) => (round.longest < best.longest ? round : best))
     return [
       {
-        what: `${DELTAS} deltas in ${calmest((round) => round.seconds).toFixed(1)} s, ${ROWS} rows: longest frame`,
-        figure: `${calmest((round) => round.longest).toFixed(0)} ms`,
+        what: `${DELTAS} deltas in ${calmest.seconds.toFixed(1)} s, ${ROWS} rows: longest frame`,
+        figure: `${calmest.longest.toFixed(0)} ms`,
         against: 'at most 50 ms',
       },
       {
-        what: 'most changes of the store in a display frame',
-        figure: String(calmest((round) => round.changes)),
+        what: 'most changes of the store by them in a frame',
+        figure: String(Math.max(...rounds.map(({ changes }) => changes))),
         against: 'at most 1',
       },
+      { what: 'the first script, compressed', figure: `${firstScript()} KB`, against: 'under 350 KB' },
     ]
   } finally {
     await program.end()
@@ -43,14 +45,21 @@ export default async function page() {
   }
 }
 
-/** Pieces come no faster than one a millisecond, so each holds three deltas. */
+function firstScript(): number {
+  const [, script = ''] = /<script type="module"[^>]* src="([^"]+)"/.exec(read('index.html').toString()) ?? []
+  return Math.round(gzipSync(read(script)).length / 1000)
+}
+
+const read = (file: string): Buffer => readFileSync(join('dist/page', file))
+
+/** Pieces come no faster than one a millisecond, so each holds two deltas. */
 function answer(): string[] {
   const delta = (at: number) =>
     JSON.stringify({
       choices: [{ index: 0, delta: { content: at % 40 ? ` word${at}` : `\n\n**Part ${at}**` } }],
     })
   const deltas = Array.from({ length: DELTAS }, (_, at) => delta(at))
-  const pieces = Array.from({ length: Math.ceil(DELTAS / 3) }, (_, at) => deltas.slice(at * 3, at * 3 + 3))
+  const pieces = Array.from({ length: DELTAS / 2 }, (_, at) => deltas.slice(at * 2, at * 2 + 2))
   const last = { choices: [{ index: 0, delta: {}, finish_reason: 'stop' }] }
   return [...pieces.map((piece) => piece.join('\n\ndata: ')), JSON.stringify(last), '[DONE]']
 }
@@ -75,55 +84,53 @@ async function openConversation(page: TestPage, folder: string, baseUrl: string)
   await page.evaluate(`varova.getSettings()
     .then((stored) => varova.saveSettings({ ...stored, ...${JSON.stringify(settings)} }))
     .then(() => varova.saveSession(${JSON.stringify(session)}))`)
-  await page.session.send('Page.addScriptToEvaluateOnNewDocument', { source: `(${countChanges})()` })
+  await page.session.send('Page.addScriptToEvaluateOnNewDocument', { source: NOTE_CHANGES })
   await page.evaluate('void (window.old = true)')
   await page.session.send('Page.reload', {})
   await page.until('!window.old && document.querySelector(".session-row") !== null')
   await page.click('.session-row')
   await page.click('.load-earlier')
   await page.until("document.querySelector('.load-earlier') === null")
+  await page.click('.jump-latest')
 }
 
-/** The store puts every new state together with `Object.assign`; nothing else has this action. */
-function countChanges(): void {
+/** Notes the display frame in which the store takes text up. It makes every new state with `Object.assign`. */
+const NOTE_CHANGES = `
   const assign = Object.assign
-  const counter = Object.assign(globalThis, { changes: 0 })
-  Object.assign = (target: object, ...sources: object[]) => {
-    if (sources.some((source) => source && 'ingestAgentEvent' in source)) counter.changes += 1
+  window.changes = []
+  Object.assign = (target, ...sources) => {
+    if (sources.at(-1)?.liveStreamChars) changes.push(document.timeline.currentTime)
     return assign(target, ...sources)
-  }
-}
+  }`
 
 async function stream(page: TestPage, round: number): Promise<Round> {
   await page.click('.composer-input')
   await page.type(`Go ${round}`)
+  await page.evaluate(noteFrames(round))
   await page.press('Enter')
-  const frames = await page.evaluate<Frame[]>(watchReply(round))
+  await page.until('window.whole')
   await page.until("document.querySelector('.run-pill.is-running') === null")
-  const between = frames.slice(1).map(({ at, changes }, index) => {
-    const before = frames[index]
-    return { ms: at - (before?.at ?? 0), changes: changes - (before?.changes ?? 0) }
-  })
+  const frames = await page.evaluate<number[]>('seen')
+  const changes = await page.evaluate<number[]>('changes')
+  const lengths = frames.slice(1).map((time, at) => time - (frames[at] ?? 0))
   return {
-    longest: Math.max(...between.map(({ ms }) => ms)),
-    changes: Math.max(...between.map(({ changes }) => changes)),
-    seconds: ((frames.at(-1)?.at ?? 0) - (frames[0]?.at ?? 0)) / 1000,
+    seconds: lengths.reduce((sum, length) => sum + length, 0) / 1000,
+    longest: Math.max(...lengths),
+    // The last frame also has the end of the run in it.
+    changes: Math.max(...frames.slice(0, -1).map((frame) => changes.filter((time) => time === frame).length)),
   }
 }
 
-interface Frame {
-  at: number
-  changes: number
-}
-
-/** Answers with every display frame from the first words of the reply to the last. */
-const watchReply = (round: number) => `new Promise((resolve) => {
-  const frames = []
+/** Notes every display frame from the first words of the reply until it is whole. */
+const noteFrames = (round: number) => `void (() => {
+  window.seen = []
+  window.whole = false
   const rows = document.querySelector('.transcript-rows')
-  requestAnimationFrame(function frame(at) {
+  requestAnimationFrame(function frame(time) {
     const reply = rows.textContent.split('Go ${round}')[1] ?? ''
-    if (reply.includes('word1 ')) frames.push({ at, changes: window.changes })
-    if (reply.includes('word${DELTAS - 1}')) resolve(frames)
-    else requestAnimationFrame(frame)
+    window.whole = reply.includes('word${DELTAS - 1}')
+    if (window.whole) return
+    if (reply.includes('word1 ')) seen.push(time)
+    requestAnimationFrame(frame)
   })
-})`
+})()`

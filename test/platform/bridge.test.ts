@@ -6,18 +6,13 @@ import { openPage } from '../support/browser/index.ts'
 /** The bridge's script in a real page, with a main half that only keeps notes of what it is sent. */
 let page: Awaited<ReturnType<typeof openPage>>
 beforeAll(async () => {
-  page = await openPage()
-})
-afterAll(() => page.end())
-
-beforeEach(async () => {
+  page = await openPage('data:text/html,<a href="https://example.com/">away</a>')
   const options = {
     binding: '__varova',
     requests: { ...REQUESTS, foreign: 'other:channel' },
     pushes: PUSHES,
     accelerators: ['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'],
   }
-  await page.open('data:text/html,<a href="https://example.com/">away</a><input>')
   await page.evaluate(`{
     window.sent = []
     window.__varova = (text) => sent.push(JSON.parse(text))
@@ -29,6 +24,8 @@ beforeEach(async () => {
     window.answer = (ok, value) => deliver(JSON.stringify([[sent.at(-1)[0], ok, value]]))
   }`)
 })
+afterAll(() => page.end())
+beforeEach(() => page.evaluate('sent.length = 0'))
 
 test.each([
   [`readFile('a')`, 'plm:fs:readFile', 'a'],
@@ -90,7 +87,7 @@ test('every subscription hears each push once, until it ends; one that fails hol
 test('the menu gets the keys that the page has no use for', async () => {
   await page.press('Control+k')
   await page.press('Control+Shift+V')
-  await page.evaluate(`addEventListener('keydown', (event) => event.key === 'k' && event.preventDefault())`)
+  await page.evaluate(`addEventListener('keydown', (event) => event.preventDefault(), { once: true })`)
   await page.press('Control+k')
   expect(await page.evaluate(`notes('menu')`)).toEqual(['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'])
 })

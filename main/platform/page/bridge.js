@@ -128,8 +128,17 @@ export function installBridge({ binding, requests, pushes, accelerators }) {
   function keepKeys() {
     /** @type {Record<string, string>} Keys by their place, for layouts without Latin letters. */
     const places = { Backquote: '`', Comma: ',', Period: '.', Slash: '/', Minus: '-', Equal: '=' }
-    const browserKeys = [...'DGHJNOPSTUW', 'Shift+B', 'Shift+D', 'Shift+N', 'Shift+O', 'Shift+T', 'Shift+W']
-    const unwanted = new Set(['F1', 'F3', ...browserKeys.map((key) => `CmdOrCtrl+${key}`)])
+    const withControl = [
+      ...'DFGHJNOPSTUW',
+      ...['B', 'D', 'N', 'O', 'T', 'W', 'Delete'].map((key) => `Shift+${key}`),
+    ]
+    const unwanted = new Set([
+      'F1',
+      'F3',
+      'F7',
+      'Shift+Escape',
+      ...withControl.map((key) => `CmdOrCtrl+${key}`),
+    ])
     const mac = navigator.platform.startsWith('Mac')
 
     last('keydown', (event) => {

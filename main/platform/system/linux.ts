@@ -48,7 +48,7 @@ export const linux: System = {
     const order = buttonOrder(question)
     const [first = '', ...others] = order.slice(0, -1).map((index) => buttons[index] ?? '')
     const cancel = buttons[cancelId] ?? ''
-    const { code, out } = await dialog({
+    const { program, code, out } = await dialog({
       zenity: [
         '--question',
         '--no-markup',
@@ -71,9 +71,9 @@ export const linux: System = {
         ...(others.length > 0 ? ['--cancel-label', cancel] : []),
       ],
     })
-    // Zenity prints the label of an extra button; KDialog counts its buttons.
-    if (out) return Math.max(buttons.indexOf(out), 0)
-    return order[code] ?? cancelId
+    // KDialog counts its buttons. Zenity prints the label of an extra one, and ends as if cancelled.
+    if (program === 'kdialog') return order[code] ?? cancelId
+    return code === 0 ? (order[0] ?? cancelId) : out ? buttons.indexOf(out) : cancelId
   },
 
   async errorBox(title, text) {
@@ -105,7 +105,11 @@ export const linux: System = {
     async read() {
       const { code, out, err } = await run('secret-tool', ['lookup', ...SECRET])
       if (code !== 0 && err) throw new Error(err)
-      return out || null
+      if (out) return out
+      // A closed key ring answers as if it were empty. Its entry must not be replaced by a new one.
+      const found = await run('secret-tool', ['search', ...SECRET])
+      if (found.out || found.err) throw new Error('The key ring is closed.')
+      return null
     },
     async write(secret) {
       const { code, err } = await run('secret-tool', ['store', '--label=VAVEDI', ...SECRET], {
@@ -123,13 +127,15 @@ function buttonOrder({ buttons, cancelId }: Question): number[] {
 
 const chosen = ({ code, out }: Ran): string | null => (code === 0 && out ? out : null)
 
+type Program = 'zenity' | 'kdialog'
+
 /** With the desktop's own dialog program, else with the other one. */
-async function dialog(args: { zenity: string[]; kdialog: string[] }): Promise<Ran> {
-  const programs: (keyof typeof args)[] = ['zenity', 'kdialog']
+async function dialog(args: Record<Program, string[]>): Promise<Ran & { program: Program }> {
+  const programs: Program[] = ['zenity', 'kdialog']
   if (process.env.XDG_CURRENT_DESKTOP?.includes('KDE')) programs.reverse()
   for (const program of programs) {
     try {
-      return await run(program, args[program])
+      return { program, ...(await run(program, args[program])) }
     } catch {
       // Not installed.
     }

@@ -20,7 +20,9 @@ export function run(
     child.stdout.setEncoding('utf8').on('data', (text) => (out += text))
     child.stderr.setEncoding('utf8').on('data', (text) => (err += text))
     child.on('error', reject)
-    child.on('close', (code) => resolve({ code: code ?? 1, out: out.replace(/\r?\n$/, ''), err: err.trim() }))
+    child.on('close', (code) =>
+      resolve({ code: code ?? -1, out: out.replace(/\r?\n$/, ''), err: err.trim() }),
+    )
     child.stdin.on('error', () => {})
     child.stdin.end(input)
   })

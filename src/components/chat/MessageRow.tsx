@@ -37,7 +37,7 @@ export const MessageRow = memo(function MessageRow({
     case 'verify':
       return <VerifyRow content={msg.content} />
     case 'subagent':
-      return <SubagentRow content={msg.content} />
+      return <SubagentRow msg={msg} />
     case 'review':
       return <ReviewFindingsCard content={msg.content} />
     case 'notice':

@@ -114,7 +114,7 @@ test('only the newest rows are mounted, and more on demand', () => {
   expect(screen.queryByText('Load earlier messages')).toBe(null)
 })
 
-test('whoever has scrolled away reads how much has come since', () => {
+test('whoever has scrolled away reads how much has come since, until the next message', async () => {
   openConversation({ messages: [{ ...reply('a', 'one'), kind: 'text', streaming: true }] })
   render(<ChatPanel />)
   scrollTo(500)
@@ -124,6 +124,9 @@ test('whoever has scrolled away reads how much has come since', () => {
   const jump = screen.getByRole('button', { name: /Jump to latest/ })
   expect(jump.textContent).toBe('Jump to latest+3')
   fireEvent.click(jump)
+  expect(screen.queryByRole('button', { name: /Jump to latest/ })).toBe(null)
+  scrollTo(300)
+  await act(() => useAppStore.getState().sendMessage('Next'))
   expect(screen.queryByRole('button', { name: /Jump to latest/ })).toBe(null)
 })
 
@@ -181,6 +184,7 @@ test('delegated work of one band is one card', () => {
       },
     ],
   })
+  useAppStore.setState({ running: true })
   render(<ChatPanel />)
   const card = screen.getByRole('progressbar').closest('section')
   if (!card) throw new Error('There is no card.')

@@ -1,11 +1,9 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { useT } from '../../i18n/hooks.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { attachFiles } from './attach.ts'
 import { appendToDraft, setDraftText, useDraft } from './draft.ts'
 import { sendDraft, steerWithDraft, stopRun, unansweredPrompt } from './send.ts'
-
-const MAX_HEIGHT = 180
 
 export function ComposerInput() {
   const t = useT()
@@ -13,14 +11,6 @@ export function ComposerInput() {
   const running = useAppStore((s) => s.running)
   const insert = useAppStore((s) => s.composerInsert)
   const input = useRef<HTMLTextAreaElement>(null)
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is as high as its text, up to a limit
-  useLayoutEffect(() => {
-    const element = input.current
-    if (!element) return
-    element.style.height = 'auto'
-    element.style.height = `${Math.min(element.scrollHeight, MAX_HEIGHT)}px`
-  }, [text])
 
   useEffect(() => {
     if (!insert || insert.seq === useDraft.getState().takenSeq) return

@@ -34,7 +34,7 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
       renderGutterMenu: false,
       glyphMargin: false,
       lineDecorationsWidth: 20,
-      lineNumbersMinChars: 3,
+      lineNumbersMinChars: 5,
       overviewRulerLanes: 0,
       overviewRulerBorder: false,
       bracketPairColorization: { enabled: false },

@@ -1,5 +1,6 @@
 import { APP_VERSION } from '../../../shared/version.ts'
 import { useT } from '../../i18n/hooks.ts'
+import { SectionHead } from '../ui/marks.tsx'
 import { Glance } from './Glance.tsx'
 import { Hero } from './Hero.tsx'
 import { RecentProjects } from './RecentProjects.tsx'
@@ -17,10 +18,7 @@ export function HomePage() {
       <div className="home-page">
         <Hero />
         <section className="glance" aria-label={t('home.system')}>
-          <div className="sec-titled">
-            <span className="sec-tt">{t('home.system')}</span>
-            <span className="sec-rule" />
-          </div>
+          <SectionHead title={t('home.system')} />
           <Glance />
           <TokenChart values={sessions.map((session) => session.totalTokens || 0).reverse()} />
         </section>

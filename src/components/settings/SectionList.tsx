@@ -7,7 +7,7 @@ export interface SectionPickerProps {
   onSelect: (id: string) => void
 }
 
-/** The sections beside the page. Up and down go from one to the next. */
+/** The sections beside the page. Up and down go from one to the next, Tab from the one on show to its page. */
 export function SectionList({ active, onSelect }: SectionPickerProps) {
   const t = useT()
   const text = useText()
@@ -23,6 +23,7 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
           key={id}
           ref={id === active.id ? current : undefined}
           type="button"
+          tabIndex={id === active.id ? 0 : -1}
           aria-current={id === active.id ? 'page' : undefined}
           title={text(description)}
           onClick={() => onSelect(id)}

@@ -25,6 +25,9 @@ function Opener({ name, children }: { name: string; children?: ReactNode }) {
       <Modal open={open} onClose={() => setOpen(false)} title={name}>
         {children}
         <button type="button">last of {name}</button>
+        <button type="button" tabIndex={-1}>
+          beside it, for the mouse
+        </button>
       </Modal>
     </>
   )

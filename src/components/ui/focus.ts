@@ -16,7 +16,7 @@ export function moveFocusWithin(panel: HTMLElement, { target, shiftKey }: Keyboa
   if (target instanceof Element && target.closest('.monaco-editor')) return false
   const focused = document.activeElement
   const stops = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.offsetParent !== null || element === focused,
+    (element) => (element.tabIndex >= 0 && element.offsetParent !== null) || element === focused,
   )
   const [first, last] = [stops.at(0), stops.at(-1)]
   if (!first || !last) return false

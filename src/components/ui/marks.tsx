@@ -31,7 +31,7 @@ export function IconTile({ icon, tone, size = 32 }: { icon: ReactNode; tone: str
   )
 }
 
-/** A numbered title with a rule, or a plain head with whatever it holds. */
+/** A title with a rule, perhaps numbered, or a plain head with whatever it holds. */
 export function SectionHead({
   no,
   title,
@@ -41,10 +41,10 @@ export function SectionHead({
   title?: ReactNode
   children?: ReactNode
 }) {
-  if (!no || !title) return <div className="sec-head">{children}</div>
+  if (!title) return <div className="sec-head">{children}</div>
   return (
     <div className="sec-titled">
-      <span className="sec-no">{no}</span>
+      {no && <span className="sec-no">{no}</span>}
       <span className="sec-tt">{title}</span>
       <span className="sec-rule" />
     </div>

@@ -44,16 +44,15 @@ test('without a record the result tells how a task went', () => {
     ['1', { ...task('r1'), content: ' out ', resultOk: true }],
     ['2', { ...task('r2'), resultOk: false }],
   ])
-  const entries = teamEntries([task('1'), task('2')], results, [])
+  const entries = teamEntries([task('1'), task('2')], results, [], true)
   expect(entries).toMatchObject([
     { status: 'done', percent: 100, output: 'out', persona: { initials: 'DC' } },
     { status: 'error', ok: false },
   ])
   expect(teamState(entries)).toEqual({ tone: 'warn', percent: 100 })
-  expect(teamState(teamEntries([task('1'), task('3')], results, []))).toEqual({
-    tone: 'breathing',
-    percent: 50,
-  })
+  const unfinished = [task('1'), task('3')]
+  expect(teamState(teamEntries(unfinished, results, [], true))).toEqual({ tone: 'breathing', percent: 50 })
+  expect(teamState(teamEntries(unfinished, results, [], false))).toEqual({ tone: 'warn', percent: 50 })
 })
 
 test.each([

@@ -80,6 +80,7 @@ export function teamEntries(
   tasks: readonly ChatMessage[],
   results: ReadonlyMap<string, ChatMessage>,
   records: readonly SubagentRecord[],
+  isAtWork: boolean,
 ): TeamEntry[] {
   const briefs = tasks.map(briefOf)
   const matches = matchSubagents(briefs, records)
@@ -87,7 +88,7 @@ export function teamEntries(
     const result = results.get(task.toolCallId ?? '')
     const record = matches[at]
     const ok = result?.resultOk !== false
-    const statusByResult = !result ? 'running' : ok ? 'done' : 'error'
+    const statusByResult = !result ? (isAtWork ? 'running' : 'aborted') : ok ? 'done' : 'error'
     return {
       id: task.id,
       persona: subagentPersona(briefs[at]?.role ?? 'general'),

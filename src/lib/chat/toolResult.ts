@@ -1,9 +1,10 @@
 import type { ChatMessage } from '../../../shared/session.ts'
 
-export type CallStatus = 'running' | 'done' | 'denied' | 'error'
+export type CallStatus = 'running' | 'stopped' | 'done' | 'denied' | 'error'
 
-export function callStatus(result: ChatMessage | undefined): CallStatus {
-  if (!result) return 'running'
+/** `isAtWork`: the run of the call still goes on. */
+export function callStatus(result: ChatMessage | undefined, isAtWork: boolean): CallStatus {
+  if (!result) return isAtWork ? 'running' : 'stopped'
   if (result.resultOk !== false) return 'done'
   return result.content.includes('denied') ? 'denied' : 'error'
 }

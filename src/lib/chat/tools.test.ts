@@ -54,5 +54,5 @@ test.each([
   ['exit 0 was expected\n[exit code: -1]', false, 'error', '-1'],
   ['ok', undefined, 'done', undefined],
 ])('%j with ok %s is %s, exit %s', (content, ok, status, code) => {
-  expect([callStatus(result(content, ok)), exitCode(result(content, ok))]).toEqual([status, code])
+  expect([callStatus(result(content, ok), false), exitCode(result(content, ok))]).toEqual([status, code])
 })

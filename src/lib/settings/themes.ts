@@ -6,11 +6,11 @@ export type Theme = (typeof THEMES)[number]
 
 /** Their names. Their colours are those of the style sheet. */
 export const THEME_META: Readonly<Record<Theme, Text>> = {
-  follow: { en: 'VAVEDI System (default)', ar: 'VAVEDI حسب النظام (افتراضي)' },
-  light: { en: 'VAVEDI Light (primary)', ar: 'VAVEDI فاتح (أساسي)' },
-  obsidian: { en: 'VAVEDI Dark', ar: 'VAVEDI داكن' },
-  midnight: { en: 'VAVEDI Deep', ar: 'VAVEDI عميق' },
-  soft: { en: 'VAVEDI Carbon', ar: 'VAVEDI كربوني' },
+  follow: { en: 'VAVEDI System (default)', ar: 'zurar حسب النظام (افتراضي)' },
+  light: { en: 'VAVEDI Light (primary)', ar: 'zurar فاتح (أساسي)' },
+  obsidian: { en: 'VAVEDI Dark', ar: 'zurar داكن' },
+  midnight: { en: 'VAVEDI Deep', ar: 'zurar عميق' },
+  soft: { en: 'VAVEDI Carbon', ar: 'zurar كربوني' },
   high: 'settings.theme.high',
 }
 

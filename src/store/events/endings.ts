@@ -35,12 +35,20 @@ export const onAborted: Effect<'aborted'> = ({ rows, run, isArabic, store }) => 
   after: autoOpenPreview,
 })
 
-export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic }, event) => {
+/** What a model stops with that has said all it wanted to say. */
+const FINISHED = new Set(['completed', 'end_turn', 'tool_use'])
+
+export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic, store }, event) => {
   const report = buildTaskReport(event, isArabic, run.errorKey)
-  const stoppedEarly = report.partial || (report.stopReason ?? 'completed') !== 'completed'
+  const stoppedEarly = report.partial || !FINISHED.has(report.stopReason ?? 'completed')
   const continueReason = report.outcome !== 'completed' ? 'error' : stoppedEarly ? 'truncated' : undefined
   return {
-    state: { ...IDLE, ...settleTaskReport(run, rows, report, { final: true, continueReason, isArabic }) },
+    state: {
+      ...IDLE,
+      // Whether it has reached the model is known at the end of the turn.
+      steerPending: store.steerPending,
+      ...settleTaskReport(run, rows, report, { final: true, continueReason, isArabic }),
+    },
     after: autoOpenPreview,
   }
 }
@@ -60,6 +68,9 @@ export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) =>
     after(now) {
       autoOpenPreview(now)
       void now.loadGit()
+      // Sent while the last answer was being written. The user was told that its turn comes now.
+      const hasMore = store.queuedCount > 0 || store.steerPending
+      if (hasMore && FINISHED.has(run.stopReason)) void now.runAgent('chat')
     },
   }
 }

@@ -183,7 +183,7 @@ test('a failed run has one report and one toast, and can be continued', async ()
 })
 
 test.each<[string, AgentEvent[], string | undefined, string]>([
-  ['completed', [report], undefined, 'completed'],
+  ['completed', [{ ...report, stopReason: 'end_turn' }], undefined, 'completed'],
   ['cut short', [{ ...report, stopReason: 'max_tokens' }], 'truncated', 'completed'],
   ['aborted', [{ type: 'aborted' }, report], 'error', 'aborted'],
   ['failed without a report', [{ type: 'error', message: 'x' }], 'error', 'error'],

@@ -41,7 +41,7 @@ export function previewOfCommand(command: string, ws: string): PreviewCandidate 
   return { kind: 'dev', runtime, ws }
 }
 
-export type PreviewStart = { kind: 'static'; target: string } | { kind: 'dev'; runtime: string }
+type PreviewStart = { kind: 'static'; target: string } | { kind: 'dev'; runtime: string }
 
 /** What to start for it while this workspace is open. */
 export function previewStart(candidate: PreviewCandidate, wsPath: string): PreviewStart | null {

@@ -19,6 +19,10 @@ export async function openPage(url = 'about:blank'): Promise<TestPage & { end():
   const targetId = targetInfos.find(({ type }) => type === 'page')?.targetId ?? ''
   const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
   const page = testPage(session(sessionId))
+  // A page that asks whether it may be left would wait forever.
+  page.session.on('Page.javascriptDialogOpening', () =>
+    page.session.tell('Page.handleJavaScriptDialog', { accept: true }),
+  )
   await page.open(url)
   return {
     ...page,

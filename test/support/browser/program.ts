@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect as connectSocket, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { connect } from '../../../main/platform/chromium/cdp.ts'
@@ -12,6 +12,8 @@ import { type Display, endProcess, openDisplay } from './display.ts'
 import { type TestPage, testPage } from './page.ts'
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url))
+/** Programs in place of the desktop's own, which would wait for a user. */
+const DESKTOP = fileURLToPath(new URL('desktop', import.meta.url))
 
 /** The built program with a screen, a home and settings of its own. */
 export interface Program {
@@ -22,6 +24,10 @@ export interface Program {
   userData: string
   /** What it has written to its standard output and error so far. */
   said(): string
+  /** What the dialogs of the desktop answer from now on, such as the path of a folder. They are cancelled without. */
+  answerDialogs(text: string): void
+  /** The addresses that went to the user's own browser. */
+  opened(): string[]
   /** A further launch beside the first, in the same home. */
   launch(env?: Record<string, string>): ChildProcess
   /** Ends it as closing the session would, and removes its home. */
@@ -48,6 +54,8 @@ export async function openProgram({ env = {}, home: given }: Start = {}): Promis
       env: {
         ...process.env,
         ...display.env,
+        PATH: DESKTOP + delimiter + process.env.PATH,
+        XDG_CURRENT_DESKTOP: '',
         HOME: home,
         USERPROFILE: home,
         APPDATA: join(home, '.config'),
@@ -74,8 +82,21 @@ export async function openProgram({ env = {}, home: given }: Start = {}): Promis
     const tap = await reach(socket, program)
     const page = testPage(connect(tap, tap).session('page'))
     await page.until("document.documentElement.dataset.appMounted === '1'")
-    const userData = join(home, '.config', 'VAVEDI')
-    return { page, process: program, display, home, userData, said: () => said, launch, end }
+    return {
+      page,
+      process: program,
+      display,
+      home,
+      userData: join(home, '.config', 'VAVEDI'),
+      said: () => said,
+      answerDialogs: (text) => writeFileSync(join(home, 'answer'), text),
+      opened() {
+        const list = join(home, 'opened')
+        return existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n') : []
+      },
+      launch,
+      end,
+    }
   } catch (error) {
     await end()
     throw new Error(`${error instanceof Error ? error.message : error}\n${said}`)

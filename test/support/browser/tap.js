@@ -18,6 +18,7 @@ const toProgram = new Socket({ fd: 4 })
 
 // Whole messages only: one of the test's would otherwise land inside a long one of the program's.
 each(fromProgram, (text) => toBrowser.write(`${text}\0`))
+fromProgram.on('close', () => toBrowser.destroy())
 for (const stream of [toBrowser, toProgram, fromProgram]) stream.on('error', () => {})
 browser.on('exit', (code) => process.exit(code ?? 1))
 for (const signal of /** @type {const} */ (['SIGTERM', 'SIGINT']))

@@ -4,11 +4,17 @@ import { drainSessionQueue, drainSteers, queueItemText, queueLength } from '../s
 import { type Loop, say } from './loopState.ts'
 
 /** Hands the model what was sent since its last turn. */
-export function deliverQueue({ params, sink }: Run, loop: Loop): void {
+export function deliverQueue(run: Run, loop: Loop): void {
+  for (const text of takeQueue(run)) say(loop, { role: 'user', text })
+  emitGoalProgress(run.params.sessionId, (event) => run.sink.emit(event))
+}
+
+/** All that waits, as the model reads it. The page shows a steer only when it is told that the model has it. */
+export function takeQueue({ params, sink }: Run): string[] {
   const items = drainSessionQueue(params.sessionId)
-  for (const item of items) say(loop, { role: 'user', text: queueItemText(item) })
+  for (const { kind, text } of items) if (kind === 'steer') sink.emit({ type: 'steer_injected', text })
   if (items.length > 0) sink.emit({ type: 'queued_count', n: 0 })
-  emitGoalProgress(params.sessionId, (event) => sink.emit(event))
+  return items.map(queueItemText)
 }
 
 /** Hands the model what cannot wait for its next turn. */

@@ -1,7 +1,7 @@
 import { goalMessage, INIT_PROMPT } from '../../prompts/engineTexts.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
+import { takeQueue } from '../loop/queued.ts'
 import { getSessionGoal } from '../session/goals.ts'
-import { drainSessionQueue, queueItemText } from '../session/queue.ts'
 import { toProviderMessages } from '../transcript/toProviderMessages.ts'
 import type { Run } from './run.ts'
 
@@ -12,17 +12,13 @@ export async function openConversation(run: Run): Promise<ProviderMessage[]> {
   if (task === 'compact') return history
   if (task === 'init') return [asked(INIT_PROMPT), ...history]
 
-  const conversation = [...queuedMessages(run), ...history]
+  const waiting = takeQueue(run).map(asked)
+  // Sent while no run was there to take it. When nothing was said since, it is what this run is for.
+  const isAsked = history.at(-1)?.role === 'user'
+  const conversation = isAsked ? [...waiting, ...history] : [...history, ...waiting]
   if (conversation.length === 0) conversation.push(asked('Hello.'))
   const { goal } = getSessionGoal(run.params.sessionId)
   return goal === null ? conversation : [...conversation, asked(goalMessage(goal))]
-}
-
-/** What the user sent while no run was there to take it. */
-function queuedMessages({ params, sink }: Run): ProviderMessage[] {
-  const items = drainSessionQueue(params.sessionId)
-  if (items.length > 0) sink.emit({ type: 'queued_count', n: 0 })
-  return items.map((item) => asked(queueItemText(item)))
 }
 
 const asked = (text: string): ProviderMessage => ({ role: 'user', text })

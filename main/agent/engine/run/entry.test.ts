@@ -16,7 +16,7 @@ import { saveSettings } from '../../../services/settings/store.ts'
 import { recordsWritten } from '../records/files.ts'
 import { listJournals } from '../records/journalReaders.ts'
 import { setSessionGoal } from '../session/goals.ts'
-import { enqueueUserMessage } from '../session/queue.ts'
+import { enqueueUserMessage, steer } from '../session/queue.ts'
 import { runAgent } from './entry.ts'
 
 let server: ModelServer | undefined
@@ -168,6 +168,19 @@ test('the model reads what was sent before the run first, and the goal last', as
   expect(events).toContainEqual({ type: 'queued_count', n: 0 })
   expect(events).toContainEqual({ type: 'goal_done', goal: 'Ship it' })
   expect(report?.summary).toBe('Done.')
+})
+
+test('what nobody has answered is asked last', async () => {
+  const sessionId = crypto.randomUUID()
+  const row = { id: 'a', timestamp: 1 }
+  const messages = [
+    { ...row, role: 'user' as const, content: 'Do it.' },
+    { ...row, role: 'assistant' as const, content: 'Done.' },
+  ]
+  steer(sessionId, 'And the docs?')
+  const { events, requests } = await play([turn.text('Those too.')], { sessionId, messages })
+  expect(requests[0]?.conversation.at(-1)?.text).toMatch(/And the docs\?$/)
+  expect(events).toContainEqual({ type: 'steer_injected', text: 'And the docs?' })
 })
 
 test('the prompt holds the memory, the files of the workspace once', async () => {

@@ -43,8 +43,8 @@ export function PhaseBand({ phase, live, label, count, startAt, endAt, children 
 }
 
 function LiveTime({ since }: { since: number }) {
-  const now = useNow(1000)
-  return <span dir="ltr">{bandTime(Math.max(0, now - since))}</span>
+  const ms = useNow(1000) - since
+  return ms < 1000 ? null : <span dir="ltr">{bandTime(ms)}</span>
 }
 
 /** A band that took no time to speak of shows none. */

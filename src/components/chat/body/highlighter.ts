@@ -13,8 +13,9 @@ export function useHighlighter(wanted: boolean): Plugins {
     if (!wanted || plugins) return
     let isShown = true
     void import('rehype-highlight').then(({ default: highlight }) => {
-      // One list for all blocks: another one would draw them anew.
-      loaded ??= [highlight]
+      // One for all blocks: it learns three dozen languages first, and another list would draw every block anew.
+      const colour = highlight()
+      loaded ??= [() => colour]
       if (isShown) setPlugins(loaded)
     })
     return () => {

@@ -1,10 +1,13 @@
-import { Check, LoaderCircle } from 'lucide-react'
+import { Check, LoaderCircle, Square } from 'lucide-react'
+import type { ChatMessage } from '../../../../shared/session.ts'
 import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { ProgressRing } from '../parts/ProgressRing.tsx'
 
 /** How far a subagent has come. */
-export function SubagentRow({ content }: { content: string }) {
-  const card = parseJsonObject(content) ?? {}
+export function SubagentRow({ msg }: { msg: ChatMessage }) {
+  const isAtWork = useIsAtWork(msg)
+  const card = parseJsonObject(msg.content) ?? {}
   const label = typeof card.label === 'string' ? card.label : 'subagent'
   const done = typeof card.done === 'number' ? card.done : 0
   const total = typeof card.total === 'number' ? card.total : 0
@@ -14,8 +17,10 @@ export function SubagentRow({ content }: { content: string }) {
     <div role="status" className={isDone ? 'subagent-row is-done' : 'subagent-row'}>
       {isDone ? (
         <Check size={13} aria-hidden />
-      ) : (
+      ) : isAtWork ? (
         <LoaderCircle size={13} aria-hidden className="is-turning" />
+      ) : (
+        <Square size={11} aria-hidden />
       )}
       <ProgressRing done={done} total={total} />
       <span className="subagent-label" dir="auto" title={label}>

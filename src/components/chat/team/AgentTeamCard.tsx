@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
 import { type SubagentTone, subagentTone, teamEntries, teamState } from '../../../lib/chat/team.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { TeamOrbit } from './TeamOrbit.tsx'
 
 const LABELS: Record<SubagentTone, string> = { breathing: 'sa.running', done: 'sa.done', warn: 'sa.failed' }
@@ -20,7 +21,8 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
   const digits = useNumerals()
   const records = useAppStore((s) => s.subagents)
   const [showsOutputs, setShowsOutputs] = useState(false)
-  const entries = teamEntries(tasks, resultById, records)
+  const isAtWork = useIsAtWork(tasks.at(-1) ?? { timestamp: 0 })
+  const entries = teamEntries(tasks, resultById, records, isAtWork)
   const { tone, percent } = teamState(entries)
   const outputs = entries.filter(({ output }) => output)
   return (

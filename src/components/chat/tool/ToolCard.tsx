@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../../shared/session.ts'
 import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
 import { callStatus } from '../../../lib/chat/toolResult.ts'
 import { cardFamily } from '../../../lib/chat/toolTables.ts'
+import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { ToolDrawer } from './ToolDrawer.tsx'
 import { ToolHead } from './ToolHead.tsx'
 import { ToolResultView } from './ToolResultView.tsx'
@@ -17,18 +18,20 @@ export function ToolCard({ msg, result }: { msg: ChatMessage; result?: ChatMessa
   const card = useRef<HTMLDivElement>(null)
   const family = cardFamily(msg.toolName ?? '')
   const inARow = useCallsInARow(card, family)
+  const status = callStatus(result, useIsAtWork(msg))
   return (
     <div
       ref={card}
       className={inARow > 1 ? 'tool-card is-stacked' : 'tool-card'}
       data-family={family}
-      data-status={callStatus(result)}
+      data-status={status}
       data-live={wasSeenRunning}
     >
       <ToolHead
         msg={msg}
         args={args}
         result={result}
+        status={status}
         inARow={inARow}
         isOpen={isOpen}
         onToggle={() => setOpen(!isOpen)}

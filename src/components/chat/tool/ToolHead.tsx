@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import type { CallStatus } from '../../../lib/chat/toolResult.ts'
 import { isMcpTool } from '../../../lib/chat/toolTables.ts'
 import { plainToolName, targetLine, toolTarget, toolVerb } from '../../../lib/chat/toolTarget.ts'
 import { ToolGlyph } from '../parts/ToolGlyph.tsx'
@@ -11,13 +12,14 @@ interface Props {
   msg: ChatMessage
   args: Record<string, unknown>
   result: ChatMessage | undefined
+  status: CallStatus
   inARow: number
   isOpen: boolean
   onToggle: () => void
 }
 
 /** The one line that says what is called. */
-export function ToolHead({ msg, args, result, inARow, isOpen, onToggle }: Props) {
+export function ToolHead({ msg, args, result, status, inARow, isOpen, onToggle }: Props) {
   const t = useT()
   const digits = useNumerals()
   const tool = msg.toolName ?? ''
@@ -51,7 +53,7 @@ export function ToolHead({ msg, args, result, inARow, isOpen, onToggle }: Props)
       </span>
       <span className="tool-end">
         <ToolBadges tool={tool} args={args} result={result} />
-        <StatusPill startedAt={msg.timestamp} result={result} />
+        <StatusPill status={status} ms={result && result.timestamp - msg.timestamp} />
         <ChevronRight size={13} aria-hidden className="caret" />
       </span>
     </button>

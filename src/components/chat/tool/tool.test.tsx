@@ -1,5 +1,5 @@
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { PAGE_DEFAULT_SETTINGS } from '../../../store/state.ts'
@@ -24,6 +24,8 @@ const result = (content: string, resultOk = true): ChatMessage => ({
 const head = () => screen.getAllByRole('button')[0]?.textContent
 const card = (msg: ChatMessage, answer?: ChatMessage) => render(<ToolCard msg={msg} result={answer} />)
 
+beforeEach(() => useAppStore.setState({ running: true }))
+
 test.each<[string, unknown, ChatMessage | undefined, string]>([
   ['run_command', { command: 'npm test' }, undefined, 'RUNnpm testRUN'],
   ['run_command', { command: 'npm test' }, result('bad … exit: 2', false), 'RUNnpm testEXIT 2ERROR'],
@@ -35,6 +37,14 @@ test.each<[string, unknown, ChatMessage | undefined, string]>([
 ])('the head of %s %j', (tool, args, answer, text) => {
   card(call(tool, args), answer)
   expect(head()).toBe(text)
+})
+
+test('a call without a result stops with its run, and does not start again with the next one', () => {
+  card(call('run_command', {}))
+  act(() => useAppStore.setState({ running: false }))
+  expect(head()).toContain('STOPPED')
+  act(() => useAppStore.setState({ running: true, runStartedAt: 2000 }))
+  expect(head()).toContain('STOPPED')
 })
 
 test('Arabic: the verb stays Latin, the rest does not', () => {
@@ -100,7 +110,7 @@ test.each([
 test('a failure can be handed to the agent', async () => {
   const sent: string[] = []
   const sendMessage = async (text: string) => void sent.push(text)
-  useAppStore.setState({ sendMessage })
+  useAppStore.setState({ sendMessage, running: false })
   card(call('run_command', {}), result('boom', false))
   fireEvent.click(screen.getByText('Explain this error and fix it'))
   await waitFor(() => expect(sent[0]).toMatch(/^\[error coach] .*\n1\) .*\n2\) .*\n---\nboom$/))

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { PermissionDecisionAction } from '../../../../shared/runVocabulary.ts'
 import { useT } from '../../../i18n/hooks.ts'
 import { approvalKeyAction, isWriting, WRITE_FORM } from '../../../lib/chat/approval.ts'
@@ -11,11 +11,16 @@ import { DiffTitle } from './DiffTitle.tsx'
 import { lineDiffStats } from './lineStats.ts'
 import { PatchView } from './PatchView.tsx'
 import { countPatchLines } from './patch.ts'
-import { TextDiff } from './TextDiff.tsx'
+import { loadDiffEditor, TextDiff } from './TextDiff.tsx'
 
 /** Shows a change. When the agent waits to write it, this is also where the user decides. */
 export function DiffModal() {
   const request = useAppStore((s) => s.diffView)
+  const running = useAppStore((s) => s.running)
+  // A run is likely to ask for a change. The model still thinks then, and nothing else moves.
+  useEffect(() => {
+    if (running) void loadDiffEditor()
+  }, [running])
   return request && <DiffDialog request={request} />
 }
 

@@ -16,8 +16,8 @@ export function DiffTitle({ request, stats }: { request: DiffViewRequest; stats:
       </span>
       {path && (
         <>
-          <code dir="ltr" title={path}>
-            {path}
+          <code title={path}>
+            <bdi dir="ltr">{path}</bdi>
           </code>
           <CopyButton text={path} title={t('diff.copyPath')} />
         </>

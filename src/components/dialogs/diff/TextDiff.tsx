@@ -7,7 +7,9 @@ import { Spinner } from '../../ui/Spinner.tsx'
 import { VerdictChip } from './VerdictChip.tsx'
 import { runVerdict } from './verdict.ts'
 
-const DiffEditor = lazy(() => import('../../editor/DiffEditor.tsx'))
+/** The editor is large. Whoever will need it soon can have it loaded before. */
+export const loadDiffEditor = () => import('../../editor/DiffEditor.tsx')
+const DiffEditor = lazy(loadDiffEditor)
 
 /** The old and the new text in the code editor. */
 export function TextDiff({ request }: { request: DiffViewRequest }) {

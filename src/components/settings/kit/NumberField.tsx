@@ -33,6 +33,8 @@ export function NumberField({ value, min, max, step, onChange, label, placeholde
         onChange(clamp(Number.isInteger(step) ? Math.round(number) : number, min, max))
       }}
       onBlur={settle}
+      // While it has the focus, the wheel would turn the number and not the page.
+      onWheel={(event) => event.currentTarget.blur()}
       onKeyDown={keepKeys}
     />
   )

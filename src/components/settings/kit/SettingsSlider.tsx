@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { clamp } from '../../../lib/settings/readers.ts'
 
 interface SettingsSliderProps {
@@ -10,6 +11,8 @@ interface SettingsSliderProps {
   /** A short unit behind the number. */
   suffix?: string | undefined
   disabled?: boolean
+  /** Hands the number over when the thumb is let go: for a setting that moves the slider itself. */
+  onRelease?: boolean | undefined
 }
 
 /** A number on a range, from left to right in every language. */
@@ -22,17 +25,31 @@ export function SettingsSlider({
   label,
   suffix,
   disabled,
+  onRelease = false,
 }: SettingsSliderProps) {
+  const [held, setHeld] = useState<number | null>(null)
+  const shown = held ?? value
+  const move = (number: number) => (held === null ? onChange : setHeld)(clamp(number, min, max))
+  const release = () => {
+    setHeld(null)
+    if (held !== null && held !== value) onChange(held)
+  }
+  const share = clamp((shown - min) / (max - min), 0, 1)
   return (
     <span className="set-slider" dir="ltr">
       <input
         type="range"
         aria-label={label}
-        {...{ value, min, max, step, disabled }}
-        onChange={(event) => onChange(clamp(event.target.valueAsNumber, min, max))}
+        {...{ min, max, step, disabled }}
+        value={shown}
+        style={{ backgroundSize: `calc(${share} * (100% - 14px) + 7px) 100%` }}
+        onPointerDown={() => onRelease && setHeld(value)}
+        onPointerUp={release}
+        onPointerCancel={release}
+        onChange={(event) => move(event.target.valueAsNumber)}
       />
       <output aria-hidden>
-        {value}
+        {shown}
         {suffix && <small>{suffix}</small>}
       </output>
     </span>

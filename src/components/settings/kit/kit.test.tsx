@@ -50,6 +50,23 @@ test('the last step of a stepper is as long as the range allows', () => {
   expect(more.disabled).toBe(true)
 })
 
+test('a slider that moves with its setting hands the number over once it is let go', () => {
+  const sent: number[] = []
+  render(<SettingsSlider value={100} min={50} max={150} onChange={(value) => sent.push(value)} onRelease />)
+  const slider = screen.getByRole('slider')
+  const move = (value: number) => fireEvent.change(slider, { target: { value } })
+  fireEvent.pointerDown(slider)
+  move(110)
+  move(120)
+  expect(screen.getByText('120')).toBeTruthy()
+  expect(sent).toEqual([])
+  fireEvent.pointerUp(slider)
+  expect(sent).toEqual([120])
+  // The keys have nothing to let go.
+  move(105)
+  expect(sent).toEqual([120, 105])
+})
+
 test('a slider shows a value beyond its range and brings the next one back into it', () => {
   const sent: number[] = []
   render(<SettingsSlider value={200} min={50} max={150} onChange={(value) => sent.push(value)} suffix="%" />)

@@ -4,6 +4,7 @@ import { useText } from '../../../i18n/hooks.ts'
 import { type Field, useField } from '../../../lib/settings/field.ts'
 import type { Choice, Range, Reader } from '../../../lib/settings/readers.ts'
 import { Button } from '../../ui/Button.tsx'
+import { SelectInput } from '../../ui/inputs.tsx'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import * as ui from '../../ui/settings.tsx'
@@ -63,12 +64,48 @@ export function ChoiceRow<T extends string | number>({ of, labels, ...texts }: C
   )
 }
 
-export function SliderRow({ of, unit, ...texts }: RowTexts & { of: Field<Range>; unit?: string }) {
+interface SelectRowProps<T extends string> extends RowTexts {
+  value: T
+  options: readonly { value: T; label: string }[]
+  onChange: (value: T) => void
+}
+
+/** For more options than fit side by side. */
+export function SelectRow<T extends string>({ value, options, onChange, ...texts }: SelectRowProps<T>) {
+  const choose = (index: number) => {
+    const chosen = options[index]
+    if (chosen) onChange(chosen.value)
+  }
+  return (
+    <Row {...texts}>
+      {(label) => (
+        <SelectInput aria-label={label} value={value} onChange={({ target }) => choose(target.selectedIndex)}>
+          {options.map((option) => (
+            <option key={option.value} value={option.value}>
+              {option.label}
+            </option>
+          ))}
+        </SelectInput>
+      )}
+    </Row>
+  )
+}
+
+interface SliderRowProps extends RowTexts {
+  of: Field<Range>
+  unit?: string
+  /** Writes when the slider is let go, and not on the way. */
+  onRelease?: boolean
+}
+
+export function SliderRow({ of, unit, onRelease, ...texts }: SliderRowProps) {
   const { min, max, step } = of.reader
   const [value, write] = useField(of)
   return (
     <Row {...texts}>
-      {(label) => <SettingsSlider {...{ value, min, max, step, label }} suffix={unit} onChange={write} />}
+      {(label) => (
+        <SettingsSlider {...{ value, min, max, step, label, onRelease }} suffix={unit} onChange={write} />
+      )}
     </Row>
   )
 }

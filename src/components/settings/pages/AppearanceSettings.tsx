@@ -39,7 +39,7 @@ export function AppearanceSettings() {
   return (
     <SettingsSection id="appearance" onReset={reset}>
       <AppearancePreview />
-      <SettingCard title="settings.language">
+      <SettingCard>
         <LanguageRow />
       </SettingCard>
       <SettingCard title="settings.appearance.glassGroup">

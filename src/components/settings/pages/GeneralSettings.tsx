@@ -18,7 +18,7 @@ export function GeneralSettings() {
         <ThemeCards picture="swatches" />
       </SettingCard>
       <SettingCard title={`${t('set.ui.density')} · ${t('set.ui.zoom')}`}>
-        <SliderRow of={f.interfaceZoom} k="set.ui.zoom" unit="×" />
+        <SliderRow of={f.interfaceZoom} k="set.ui.zoom" unit="×" onRelease />
         <ChoiceRow of={f.density} k="set.ui.density" hint="settings.appearance.compact.hint" />
         <ChoiceRow
           of={f.numerals}

@@ -29,7 +29,7 @@ export function PreviewSettings() {
         />
         <SettingNote>{t('settings.preview.runtimesHint')}</SettingNote>
       </SettingCard>
-      <SettingCard title="settings.preview.zoom">
+      <SettingCard>
         <SliderRow of={f.previewZoom} k="settings.preview.zoom" unit="%" />
       </SettingCard>
     </SettingsSection>

@@ -29,7 +29,7 @@ export function TerminalSettings() {
   const fontSize = useAppStore((s) => s.settings.terminalFontSize)
   return (
     <SettingsSection id="terminal">
-      <SettingCard title="settings.terminal.guard">
+      <SettingCard>
         <ChoiceRow
           of={f.terminalGuard}
           k="settings.terminal.guard.label"
@@ -38,19 +38,19 @@ export function TerminalSettings() {
         />
         <SettingNote>{t(GUARD_NOTES[guard])}</SettingNote>
       </SettingCard>
-      <SettingCard title="settings.termFontSize">
+      <SettingCard>
         <SliderRow of={f.terminalFontSize} k="settings.termFontSize" unit="px" />
         <Sample size={fontSize}>
-          <em>$</em> npm run dev -- --port 5173
+          <em>$ npm run dev -- --port 5173</em>
         </Sample>
       </SettingCard>
-      <SettingCard title="settings.terminal.shell">
+      <SettingCard>
         <ChoiceRow of={f.shell} k="settings.terminal.shell" />
         <SettingNote>
           {t(SHELL_NOTES[shell])} {t('settings.terminal.shell.newTermNote')}
         </SettingNote>
       </SettingCard>
-      <SettingCard title="settings.terminal.scrollback">
+      <SettingCard>
         <SliderRow of={f.scrollback} k="settings.terminal.scrollback" />
       </SettingCard>
     </SettingsSection>

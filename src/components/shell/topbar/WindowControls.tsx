@@ -1,5 +1,6 @@
 import { Minus, Square, X } from 'lucide-react'
 import { useT } from '../../../i18n/hooks.ts'
+import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 
 const CONTROLS = [
@@ -19,11 +20,17 @@ export function WindowControls() {
           className={`win-${action}`}
           aria-label={t(label)}
           title={t(label)}
-          onClick={() => void bridgeCall('win', action)}
+          onClick={() => void press(action)}
         >
           <Icon size={action === 'max' ? 12 : 15} aria-hidden />
         </button>
       ))}
     </div>
   )
+}
+
+async function press(action: (typeof CONTROLS)[number]['action']): Promise<void> {
+  // The program closes its window without asking the page.
+  if (action === 'close') await useAppStore.getState().saveSessionNow()
+  await bridgeCall('win', action)
 }

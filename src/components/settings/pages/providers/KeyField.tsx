@@ -11,7 +11,7 @@ interface KeyFieldProps {
   isRefused: boolean
 }
 
-/** A stored key arrives masked, so showing it shows the mask. */
+/** A stored key arrives masked, so showing it shows the mask. A mask is no key to be added to: all of it is selected. */
 export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
   const t = useT()
   const [shown, setShown] = useState(false)
@@ -31,7 +31,8 @@ export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
           spellCheck={false}
           autoComplete="off"
           value={value}
-          onChange={(event) => onChange(event.target.value)}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => onChange(event.target.value.trim())}
         />
         <IconButton aria-label={toggle} title={toggle} onClick={() => setShown(!shown)}>
           <Icon size={14} aria-hidden />

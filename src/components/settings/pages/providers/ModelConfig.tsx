@@ -1,11 +1,12 @@
 import { type EffortLevel, effortLevelsFor, normalizeEffortLevel } from '../../../../../shared/effort.ts'
-import { isProviderId, PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/providers.ts'
+import { PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/providers.ts'
 import { uiStrings } from '../../../../i18n/dictionary.ts'
 import { useT, useText } from '../../../../i18n/hooks.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
-import { SelectInput, TextInput } from '../../../ui/inputs.tsx'
+import { TextInput } from '../../../ui/inputs.tsx'
+import { SettingNote } from '../../../ui/settings.tsx'
 import { NumberField } from '../../kit/NumberField.tsx'
-import { Row, SettingCard } from '../../kit/rows.tsx'
+import { Row, SelectRow, SettingCard } from '../../kit/rows.tsx'
 import { selectModel } from './useProvider.ts'
 
 /** The active model's parameters. What is left empty is up to the provider. */
@@ -15,21 +16,12 @@ export function ModelConfig() {
   const { provider, model, maxTokens, temperature } = choice
   return (
     <SettingCard title="settings.models.config">
-      <Row k="settings.models.provider">
-        {(label) => (
-          <SelectInput
-            aria-label={label}
-            value={provider}
-            onChange={({ target }) => isProviderId(target.value) && selectModel(target.value, model)}
-          >
-            {PROVIDER_IDS.map((id) => (
-              <option key={id} value={id}>
-                {PROVIDER_PRESETS[id].label}
-              </option>
-            ))}
-          </SelectInput>
-        )}
-      </Row>
+      <SelectRow
+        k="settings.models.provider"
+        value={provider}
+        options={PROVIDER_IDS.map((id) => ({ value: id, label: PROVIDER_PRESETS[id].label }))}
+        onChange={(chosen) => selectModel(chosen, model)}
+      />
       <Row k="settings.models.model">
         {(label) => (
           <TextInput
@@ -83,32 +75,23 @@ function ReasoningRow() {
   }
   return (
     <>
-      <Row k="settings.models.reasoning">
-        {(label) => (
-          <SelectInput
-            aria-label={label}
-            value={normalizeEffortLevel(profile, reasoning)}
-            onChange={(event) => choose(event.target.value)}
-          >
-            {profile.levels.map((level) => (
-              <option key={level.name} value={level.name}>
-                {nameOf(level)}
-              </option>
-            ))}
-          </SelectInput>
-        )}
-      </Row>
-      <p className="effort-note">
+      <SelectRow
+        k="settings.models.reasoning"
+        value={normalizeEffortLevel(profile, reasoning)}
+        options={profile.levels.map((level) => ({ value: level.name, label: nameOf(level) }))}
+        onChange={choose}
+      />
+      <SettingNote>
         {text(profile.note)}
         {!reasoning && (
-          <span>
+          <p>
             {text({
               en: 'Provider default — no effort field sent yet',
               ar: 'افتراضي المزوّد — لم يُرسل حقل جهد بعد',
             })}
-          </span>
+          </p>
         )}
-      </p>
+      </SettingNote>
     </>
   )
 }

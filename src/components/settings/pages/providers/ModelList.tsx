@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import type { ProviderId } from '../../../../../shared/providers.ts'
 import { useT } from '../../../../i18n/hooks.ts'
+import { providerModelList } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { TextInput } from '../../../ui/inputs.tsx'
 import { Stamp } from '../../../ui/marks.tsx'
@@ -12,10 +13,11 @@ export function ModelList({ id, provider }: { id: ProviderId; provider: Provider
   const t = useT()
   const active = useAppStore((s) => (s.settings.model.provider === id ? s.settings.model.model : null))
   const [filter, setFilter] = useState('')
-  const { live, preset, entry } = provider
-  const isLive = live.length > 0
+  const { preset, entry } = provider
+  // Enabled without an answer, a provider gets the models that we know of as its list.
+  const isLive = providerModelList(entry, []).length > 0 && !entry.lastModelWarning
   const wanted = filter.trim().toLowerCase()
-  const models = (isLive ? live : preset.models).filter((model) => model.toLowerCase().includes(wanted))
+  const models = providerModelList(entry, preset.models).filter((id) => id.toLowerCase().includes(wanted))
 
   const select = (model: string) => {
     selectModel(id, model)

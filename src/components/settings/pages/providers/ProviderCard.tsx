@@ -91,7 +91,7 @@ function Connection({ provider }: { provider: Provider }) {
             autoComplete="off"
             value={entry.baseUrl ?? ''}
             placeholder={preset.baseUrl || urlLabel}
-            onChange={(event) => change({ baseUrl: event.target.value })}
+            onChange={(event) => change({ baseUrl: event.target.value.trim() })}
           />
           {'baseUrl' in refused && (
             <span className="field-error" role="alert">
@@ -111,7 +111,11 @@ function Connection({ provider }: { provider: Provider }) {
         </Button>
         <span role="status">
           {check?.ok && <Stamp tone="ok">{`${t('settings.verified')} (${check.count})`}</Stamp>}
-          {check?.ok === false && <Stamp tone="bad">{check.error}</Stamp>}
+          {check?.ok === false && (
+            <Stamp tone="bad">
+              <span dir="auto">{check.error}</span>
+            </Stamp>
+          )}
         </span>
       </div>
       <div className="provider-enable">

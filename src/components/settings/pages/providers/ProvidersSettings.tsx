@@ -20,9 +20,10 @@ export function ProvidersSettings({ providersOnly = false }: { providersOnly?: b
   const [expanded, setExpanded] = useState<ProviderId | null>(active)
   const list = useRef<HTMLDivElement>(null)
 
-  // Whoever comes for the providers alone wants the one in use, which may be far down.
+  // Whoever comes for the providers alone wants the one in use, which may be far down. A newcomer begins at the top.
   useEffect(() => {
-    if (providersOnly) list.current?.querySelector('[data-expanded]')?.scrollIntoView({ block: 'nearest' })
+    if (!providersOnly || !isAnyConfigured(useAppStore.getState().settings.providers)) return
+    list.current?.querySelector('[aria-expanded="true"]')?.scrollIntoView({ block: 'nearest' })
   }, [providersOnly])
 
   const askForKey = () => {

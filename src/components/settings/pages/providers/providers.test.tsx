@@ -74,6 +74,41 @@ test('a provider that cannot be asked is enabled with the models we know, and sa
   const code = await within(card).findByText('ENABLE_UNAVAILABLE: boom')
   expect(code.parentElement?.textContent).toContain('Model list unavailable right now')
   expect(within(card).getByRole('switch').getAttribute('aria-checked')).toBe('true')
+  // What we know is not what the provider has listed. Once it has, nothing is left to warn of.
+  expect(within(card).getByText('Curated presets')).toBeTruthy()
+  fakeBridge.answer({ providerVerify: () => ({ ok: true, models: ['deepseek-next'] }) })
+  fireEvent.click(within(card).getByRole('button', { name: 'Verify' }))
+  await within(card).findByText('Live list')
+  expect(within(card).queryByText('ENABLE_UNAVAILABLE: boom')).toBeNull()
+})
+
+test('an answer holds for the key that was tried, and for no other', async () => {
+  fakeBridge.answer({
+    providerVerify: (_id, credentials) =>
+      credentials?.apiKey === 'right'
+        ? { ok: true, models: ['a'] }
+        : { ok: false, models: [], error: 'HTTP 401' },
+  })
+  const card = openCard('DeepSeek')
+  const field = within(card).getByLabelText('API key')
+  const verify = within(card).getByRole('button', { name: 'Verify' })
+  typeInto(field, 'wrong')
+  fireEvent.click(verify)
+  await within(card).findByText('HTTP 401')
+  typeInto(field, ' right ')
+  expect(within(card).queryByText('HTTP 401')).toBeNull()
+  fireEvent.click(verify)
+  // Still under way when the key changes once more.
+  typeInto(field, 'other')
+  await within(card).findByText('Live list')
+  expect(within(card).queryByText(/^Connected/)).toBeNull()
+})
+
+test('a stored key is replaced as a whole, for its mask means that it stays', () => {
+  useAppStore.getState().updateSettings({ providers: { deepseek: { apiKey: 'sk-1…2345' } } })
+  const field = within(openCard('DeepSeek')).getByLabelText<HTMLInputElement>('API key')
+  act(() => field.focus())
+  expect([field.selectionStart, field.selectionEnd]).toEqual([0, field.value.length])
 })
 
 test('a provider without its key stays off and asks for the key', async () => {

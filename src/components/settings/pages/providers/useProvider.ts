@@ -13,7 +13,7 @@ import {
 import type { ProviderEntry } from '../../../../../shared/settings.ts'
 import { useT } from '../../../../i18n/hooks.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
-import { isProviderConfigured, providerModelList } from '../../../../lib/providers.ts'
+import { isProviderConfigured } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ask } from '../../../../store/bridge.ts'
 
@@ -25,9 +25,8 @@ export interface Provider {
   preset: ProviderPreset
   entry: ProviderEntry
   change(members: Partial<ProviderEntry>): void
-  /** What the provider has listed; empty until it has. */
-  live: readonly string[]
 
+  /** Null as well once the key or the address has changed since. */
   check: Check | null
   /** Which question is under way. */
   asking: Listing | null
@@ -46,30 +45,29 @@ export function useProvider(id: ProviderId): Provider {
   const t = useT()
   const preset = PROVIDER_PRESETS[id]
   const entry = useAppStore((s) => s.settings.providers[id]) ?? NOTHING
-  const [live, setLive] = useState<readonly string[]>(() => providerModelList(entry, []))
-  const [check, setCheck] = useState<Check | null>(null)
+  const [check, setCheck] = useAnswer<Check>(id)
   const [asking, setAsking] = useState<Listing | null>(null)
   const [enabling, setEnabling] = useState(false)
-  const [refused, setRefused] = useState<Provider['refused']>({})
+  const [refused, setRefused] = useAnswer<Provider['refused']>(id)
   const change = (members: Partial<ProviderEntry>) =>
     useAppStore.getState().updateSettings({ providers: { [id]: members } })
 
   async function list(how: Listing): Promise<void> {
+    const credentials = credentialsOf(id)
+    const fail = (error: string) => setCheck({ ok: false, error }, credentials)
     setAsking(how)
+    setCheck(null)
     try {
-      const { ok, models, error } = await LISTINGS[how](id, credentialsOf(id))
+      const { ok, models, error } = await LISTINGS[how](id, credentials)
+      if (!ok) return fail(error || t('settings.verifyFailed'))
       // Without a single model, there was nothing to load.
-      if (!ok || (how === 'models' && models.length === 0)) {
-        return setCheck({
-          ok: false,
-          error: error || t(ok ? 'settings.models.none' : 'settings.verifyFailed'),
-        })
+      if (how === 'models' && models.length === 0) return fail(error || t('settings.models.none'))
+      setCheck({ ok: true, count: models.length }, credentials)
+      if (models.length > 0) {
+        change({ lastModels: models, fetchedAt: Date.now(), lastModelWarning: undefined })
       }
-      setCheck({ ok: true, count: models.length })
-      setLive(models)
-      if (models.length > 0) change({ lastModels: models, fetchedAt: Date.now() })
     } catch (error) {
-      setCheck({ ok: false, error: errorTextOf(error) })
+      fail(errorTextOf(error))
     } finally {
       setAsking(null)
     }
@@ -77,18 +75,19 @@ export function useProvider(id: ProviderId): Provider {
 
   async function enable(on: boolean): Promise<void> {
     if (enabling) return
-    setRefused({})
+    setRefused(null)
     if (!on) return change({ enabled: false })
+    const credentials = credentialsOf(id)
     setEnabling(true)
     try {
       const result = await ask('providerEnable', id, {
-        ...credentialsOf(id),
+        ...credentials,
         curatedModels: [...preset.models],
         active: activeModel(),
       })
       if (result.ok) takeOver(result)
       else {
-        setRefused(result.fieldErrors ?? {})
+        setRefused(result.fieldErrors ?? null, credentials)
         if (result.error) useAppStore.getState().notify(result.error)
       }
     } catch (error) {
@@ -105,7 +104,6 @@ export function useProvider(id: ProviderId): Provider {
 
   function takeOver({ models, warning, adopt, defaultModel }: ProviderEnableResult): void {
     change({ enabled: true, lastModels: models, fetchedAt: Date.now(), lastModelWarning: warning })
-    setLive(models)
     const chosen = adopt && defaultModel
     if (chosen) selectModel(id, chosen)
     const { notify } = useAppStore.getState()
@@ -115,7 +113,16 @@ export function useProvider(id: ProviderId): Provider {
   }
 
   const canAsk = Boolean(preset.baseUrl || entry.baseUrl?.trim())
-  return { preset, entry, change, live, check, asking, canAsk, list, enabling, refused, enable }
+  return { preset, entry, change, check, asking, canAsk, list, enabling, refused: refused ?? {}, enable }
+}
+
+/** What was said of a provider's key and address. It holds for as long as they stay as they were. */
+function useAnswer<T>(id: ProviderId) {
+  const [answer, setAnswer] = useState<{ value: T | null; to: ProviderCredentials }>()
+  const now = credentialsOf(id)
+  const holds = answer && answer.to.apiKey === now.apiKey && answer.to.baseUrl === now.baseUrl
+  const set = (value: T | null, to = now) => setAnswer({ value, to })
+  return [holds ? answer.value : null, set] as const
 }
 
 const NOTHING: ProviderEntry = {}

@@ -1,0 +1,151 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { findBrowser } from '../../main/platform/chromium/find.js'
+import { startBrowser } from '../../main/platform/chromium/process.ts'
+import { createDesktopPlatform } from '../../main/platform/desktop.ts'
+import { openDisplay, openProgram } from '../support/browser/index.ts'
+
+const RUNS = 3
+const CALLS = 2000
+const PAINTED = `new Promise((resolve) => {
+  const look = () => {
+    const paint = performance.getEntriesByName('first-paint')[0]
+    if (paint) resolve(String(performance.timeOrigin + paint.startTime))
+    else setTimeout(look, 10)
+  }
+  look()
+})`
+
+/** What the window costs: its start, its bridge and its idle process. */
+export default async function window() {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-window-'))
+  const display = await openDisplay()
+  Object.assign(process.env, display.env)
+  try {
+    const bare: number[] = []
+    const program: number[] = []
+    for (let run = 0; run < RUNS; run++) {
+      bare.push(await bareBrowser(join(folder, `bare${run}`)))
+      program.push(await wholeProgram(join(folder, `program${run}`)))
+    }
+    const [ours, theirs] = [Math.min(...program), Math.min(...bare)]
+    const bridge = await bridgeTimes(join(folder, 'bridge'))
+    return [
+      {
+        what: 'start to first paint',
+        figure: ms(ours),
+        against: `bare browser, empty page: ${ms(theirs)}; ${(ours / theirs).toFixed(2)} of at most 1.30`,
+      },
+      { what: `${CALLS} requests over the bridge`, figure: ms(bridge.requests), against: 'at most 150 ms' },
+      { what: `${CALLS} pushes of 500 characters`, figure: ms(bridge.pushes), against: 'at most 300 ms' },
+      { what: 'memory of the idle main process', figure: await idleMemory(), against: 'at most 120 MB' },
+    ]
+  } finally {
+    await display.end()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+}
+
+const ms = (value: number): string => `${Math.round(value)} ms`
+
+async function bareBrowser(profile: string): Promise<number> {
+  const started = Date.now()
+  const browser = startBrowser(findBrowser() ?? '', profile, ['--app=data:text/html,hello'])
+  const { browser: root, session } = browser.connection
+  const page = new Promise<string>((resolve) =>
+    root.on('Target.attachedToTarget', ({ sessionId }) => resolve(sessionId)),
+  )
+  root.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
+  const asked = { expression: PAINTED, awaitPromise: true, returnByValue: true }
+  // Asked too early, the answer is lost with the empty document that comes first.
+  await sleep(3000)
+  const { result } = await session(await page).send('Runtime.evaluate', asked)
+  await browser.end()
+  return Number(result.value) - started
+}
+
+/** Asked in its screenshot mode, so that nothing stands between the program and its browser. */
+async function wholeProgram(home: string): Promise<number> {
+  const answer = join(home, 'painted')
+  const started = Date.now()
+  const program = spawn(process.execPath, ['bin/desktop.js'], {
+    stdio: 'ignore',
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_CONFIG_HOME: home,
+      PLIMO_SHOT: join(home, 'shot.png'),
+      PLIMO_SHOT_JS: PAINTED,
+      PLIMO_SHOT_RESULT: answer,
+    },
+  })
+  await once(program, 'exit')
+  if (!existsSync(answer)) throw new Error('The program did not paint.')
+  return Number(readFileSync(answer, 'utf8')) - started
+}
+
+async function bridgeTimes(userData: string): Promise<{ requests: number; pushes: number }> {
+  const desktop = createDesktopPlatform(() => {})
+  desktop.setUserData(userData)
+  desktop.serve(() => ({ status: 200, headers: { 'content-type': 'text/html' }, body: '<p>hello' }))
+  desktop.handle('plm:echo', (_sender, value) => value)
+  desktop.handle('plm:push', () => {
+    for (let i = 0; i < CALLS; i++) desktop.send('plm:text', 'x'.repeat(500))
+  })
+  const bridge = { requests: { echo: 'plm:echo', push: 'plm:push' }, pushes: { onText: 'plm:text' } }
+  const size = { width: 800, height: 600, minWidth: 800, minHeight: 600, background: '#000' }
+  const silent = () => {}
+  const loaded = new Promise<void>((resolve) =>
+    desktop.createWindow(
+      { ...size, bridge, accelerators: {} },
+      {
+        loaded: () => resolve(),
+        closeAsked: () => true,
+        closed: silent,
+        boundsChanged: silent,
+        firstPaint: silent,
+        loadFailed: silent,
+        pageGone: silent,
+        answers: silent,
+        console: silent,
+        bridgeFailed: silent,
+        menu: silent,
+      },
+    ),
+  )
+  const window = desktop.window()
+  window?.load('varova://bundle/')
+  await loaded
+  const times = await window?.evaluate(`(async () => {
+    const timed = async (work) => {
+      const start = performance.now()
+      await work()
+      return performance.now() - start
+    }
+    const requests = () => Promise.all(Array.from({ length: ${CALLS} }, (_, i) => varova.echo(i)))
+    let heard = 0
+    const pushes = () => new Promise((resolve) => {
+      const end = varova.onText(() => ++heard % ${CALLS} || resolve(end()))
+      varova.push()
+    })
+    await requests()
+    return { requests: await timed(requests), pushes: await timed(pushes) }
+  })()`)
+  window?.destroy()
+  await sleep(1000)
+  return times as { requests: number; pushes: number }
+}
+
+async function idleMemory(): Promise<string> {
+  const program = await openProgram()
+  await sleep(3000)
+  const kilobytes = Number(
+    execFileSync('ps', ['-o', 'rss=', '-p', String(program.process.pid)], { encoding: 'utf8' }),
+  )
+  await program.end()
+  return `${Math.round(kilobytes / 1024)} MB`
+}
