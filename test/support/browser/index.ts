@@ -1,9 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from '../../../main/platform/chromium/find.js'
 import { startBrowser } from '../../../main/platform/chromium/process.ts'
 import { type TestPage, testPage } from './page.ts'
+
+import { removeProfile } from './removeProfile.ts'
 
 export { type Display, openDisplay } from './display.ts'
 export type { TestPage } from './page.ts'
@@ -28,7 +30,7 @@ export async function openPage(url = 'about:blank'): Promise<TestPage & { end():
     ...page,
     async end() {
       await browser.end()
-      rmSync(profile, { recursive: true, force: true, maxRetries: 10 })
+      await removeProfile(profile)
     },
   }
 }

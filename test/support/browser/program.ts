@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { connect as connectSocket, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -10,6 +10,7 @@ import { connect } from '../../../main/platform/chromium/cdp.ts'
 import { findBrowser } from '../../../main/platform/chromium/find.js'
 import { type Display, endProcess, openDisplay } from './display.ts'
 import { type TestPage, testPage } from './page.ts'
+import { removeProfile } from './removeProfile.ts'
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url))
 /** Programs in place of the desktop's own, which would wait for a user. */
@@ -75,7 +76,7 @@ export async function openProgram({ env = {}, home: given }: Start = {}): Promis
   async function end(): Promise<void> {
     await endProcess(program)
     await display.end()
-    if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+    if (!given) await removeProfile(home)
   }
 
   try {

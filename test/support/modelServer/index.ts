@@ -88,7 +88,7 @@ function json(response: ServerResponse, status: number, body: unknown, headers =
 }
 
 async function play(response: ServerResponse, { protocol }: ModelRequest, played: PlayedTurn) {
-  const { ending = 'whole', delayMs, events } = played
+  const { ending = 'whole', delayMs, pause, events } = played
   const { answer, completion } = protocol === 'messages' ? messagesEvents(played) : chatEvents(played)
   const said = events ?? (ending === 'whole' ? [...answer, ...completion] : answer)
   const spoke = events ?? [...chunksOf(played.thinking), ...chunksOf(played.text), ...played.calls]
@@ -99,6 +99,7 @@ async function play(response: ServerResponse, { protocol }: ModelRequest, played
     if (delayMs) await sleep(delayMs)
     if (response.destroyed) return
     response.write(`data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`)
+    await pause
   }
   if (ending === 'silent') return
   if (ending !== 'broken') return void response.end()

@@ -34,6 +34,8 @@ export interface Turn {
   ending?: Ending
   /** Wait before each piece. */
   delayMs?: number
+  /** What the model waits for after its first piece. Only for a server in the test's own process. */
+  pause?: Promise<unknown>
   /** Events of the protocol as they are, in place of thinking, text and calls. */
   events?: readonly unknown[]
   /** A refusal in place of an answer. */
