@@ -57,11 +57,11 @@ test('a page whose process dies comes back twice, without effects', async () => 
     await page.until("!window.before && location.search === '?fx=off' && document.readyState === 'complete'")
   }
   expect(existsSync(join(userData, 'varova-fx-off'))).toBe(true)
-  const loads = () => said().split('did-finish-load').length
-  const before = loads()
+  const loads = () => said().match(/did-finish-load/g)?.length ?? 0
+  while (loads() < 3) await sleep(50)
   page.session.tell('Page.crash')
   while (!said().includes('Varova — the interface restarted')) await sleep(50)
-  expect(loads()).toBe(before)
+  expect(loads()).toBe(3)
 })
 
 async function windowIs(page: Program['page'], state: string): Promise<void> {
