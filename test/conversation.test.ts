@@ -6,8 +6,6 @@ import { openProgram, startWith, type TestPage } from './support/browser/index.t
 import { startModelServer, turn } from './support/modelServer/index.ts'
 import { tempFolder } from './support/tempFolder.ts'
 
-const PLAN = 'The lamp stands in the second line. I will make it brighter.'
-
 test('a change is denied, asked for again and made, and the conversation is there the next day', async () => {
   const home = tempFolder()
   const folder = join(home, 'project')
@@ -15,8 +13,12 @@ test('a change is denied, asked for again and made, and the conversation is ther
   mkdirSync(folder)
   writeFileSync(file, 'a lamp\ndim\n')
   const write = { name: 'write_file', args: { path: 'lamp.txt', content: 'a lamp\nbright\n' } }
+  let goOn = () => {}
+  const pause = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
   const model = await startModelServer([
-    turn.text(PLAN.split(/(?= )/), { calls: [write], delayMs: 10 }),
+    turn.text(['The lamp stands', ' in the second line.'], { calls: [write], pause }),
     turn.text('I have left the lamp alone.'),
     { calls: [write] },
     turn.text('The lamp is bright.'),
@@ -30,9 +32,9 @@ test('a change is denied, asked for again and made, and the conversation is ther
       providers: { custom: { baseUrl: model.url } },
     })
 
-    const firstWords = page.evaluate(textWith('The lamp'))
     await say(page, 'Turn up the light')
-    expect(await firstWords).not.toContain(PLAN)
+    await page.until(says('The lamp stands'))
+    goOn()
 
     await page.until(`document.querySelector('.diff-editor')?.textContent.includes('bright')`)
     await page.press('Shift+Tab')
@@ -40,13 +42,13 @@ test('a change is denied, asked for again and made, and the conversation is ther
     expect(await page.evaluate('document.activeElement.textContent')).toContain('Deny')
     await page.press('Enter')
     await page.until(`document.querySelector('.tool-card')?.dataset.status === 'denied'`)
-    await page.evaluate(textWith('I have left the lamp alone.'))
+    await page.until(says('I have left the lamp alone.'))
     expect(readFileSync(file, 'utf8')).toContain('dim')
 
     await say(page, 'Do it, please')
     await page.until(`document.querySelector('.diff-editor')?.textContent.includes('bright')`)
     await page.press('Enter')
-    await page.evaluate(textWith('The lamp is bright.'))
+    await page.until(says('The lamp is bright.'))
     expect(readFileSync(file, 'utf8')).toBe('a lamp\nbright\n')
 
     await page.click('.win-close')
@@ -59,8 +61,8 @@ test('a change is denied, asked for again and made, and the conversation is ther
   const morning = await openProgram({ home })
   try {
     await morning.page.click('.home .session-row')
-    const text = await morning.page.evaluate(textWith('The lamp is bright.'))
-    expect(text).toContain('Turn up the light')
+    await morning.page.until(says('Turn up the light'))
+    await morning.page.until(says('The lamp is bright.'))
   } finally {
     await morning.end()
   }
@@ -72,11 +74,5 @@ async function say(page: TestPage, text: string): Promise<void> {
   await page.press('Enter')
 }
 
-/** What the conversation says in the first display frame that shows these words. */
-const textWith = (words: string) => `new Promise((resolve) => {
-  requestAnimationFrame(function look() {
-    const text = document.querySelector('.transcript')?.textContent ?? ''
-    if (text.includes(${JSON.stringify(words)})) resolve(text)
-    else requestAnimationFrame(look)
-  })
-})`
+const says = (words: string) =>
+  `document.querySelector('.transcript')?.textContent.includes(${JSON.stringify(words)})`
