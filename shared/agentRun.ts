@@ -1,5 +1,6 @@
 import type { AgentEvent } from './agentEvents.ts'
 import type { MCPServerConfig } from './mcp.ts'
+import type { ProviderCredentials } from './modelInfo.ts'
 import type { ModelConfig, ProviderId } from './providers.ts'
 import type { PermissionDecisionAction, PermissionMode, TaskMode } from './runVocabulary.ts'
 import type { ChatMessage } from './session.ts'
@@ -23,11 +24,6 @@ export interface AgentRunParams {
   apiKey?: string
   baseUrl?: string
   providers?: Partial<Record<ProviderId, ProviderCredentials>>
-}
-
-export interface ProviderCredentials {
-  apiKey?: string
-  baseUrl?: string
 }
 
 export interface ApprovalDecision {

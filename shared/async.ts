@@ -15,8 +15,8 @@ export function sleepAbortable(ms: number, signal: AbortSignal): Promise<void> {
 }
 
 /**
- * The promise's own outcome, or a failure with this message once the time is up. The work itself goes on, and what
- * becomes of it later is nobody's concern; `onTimeout` can end it.
+ * The promise's own outcome, or a failure with this message once the time is up. The work goes on unless `onTimeout`
+ * ends it.
  */
 export async function withTimeout<T>(
   promise: Promise<T>,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { type EffortWire, effortLevelsFor, effortWireFor, thinkingBudgetFor } from './effort.ts'
 import type { ProviderId } from './providers.ts'
 
-const effort = { supportsReasoning: true, supportsReasoningEffort: true, parameters: [] }
-const reasoning = { supportsReasoning: true, supportsReasoningEffort: false, parameters: [] }
+const effort = { supportsReasoning: true, supportsReasoningEffort: true }
+const reasoning = { supportsReasoning: true, supportsReasoningEffort: false }
 
 test.each<[ProviderId, string, string, string | undefined, EffortWire, typeof effort?]>([
   ['anthropic', 'any-name', 'claude', 'high', { thinking: { type: 'enabled', budget_tokens: 16384 } }],

@@ -23,8 +23,6 @@ export interface EffortDescriptor {
   param: EffortParam
   levels: readonly EffortLevel[]
   defaultLevel: string
-  /** Thinking tokens by level; only for the claude family. */
-  budgets?: Readonly<Record<string, number>>
   note: { en: string; ar: string }
 }
 
@@ -45,14 +43,8 @@ const LV = {
   max: { name: 'max', en: 'Max', ar: 'أقصى' },
 } as const satisfies Record<string, EffortLevel>
 
-const ANTHROPIC_BUDGETS: Readonly<Record<string, number>> = {
-  none: 0,
-  off: 0,
-  low: 2048,
-  medium: 8192,
-  high: 16384,
-}
-const SMALLEST_BUDGET = 1024
+/** What a claude model may think with, in tokens. */
+const THINKING_BUDGETS: Readonly<Record<string, number>> = { low: 2048, medium: 8192, high: 16384 }
 
 const NOTE = {
   openai: {
@@ -109,7 +101,7 @@ const FAMILIES: Readonly<Record<EffortFamily, FamilyRow>> = {
   generic: { levels: [LV.off, LV.low, LV.medium, LV.high], param: 'reasoning_effort', note: NOTE.generic },
 }
 
-export function effortFamilyFor(provider: ProviderId, model: string): EffortFamily {
+function effortFamilyFor(provider: ProviderId, model: string): EffortFamily {
   const id = bareModelId(model)
   if (provider === 'anthropic' || /^claude(-|$)/.test(id)) return 'claude'
   if (/^o\d/.test(id)) return 'o-series'
@@ -117,10 +109,6 @@ export function effortFamilyFor(provider: ProviderId, model: string): EffortFami
   if (id.includes('gemini')) return 'gemini'
   if (id.includes('glm')) return 'glm'
   return 'generic'
-}
-
-export function levelsForFamily(family: EffortFamily): readonly EffortLevel[] {
-  return FAMILIES[family].levels
 }
 
 /** The levels always come from the family; the router's signal only decides how a level is sent. */
@@ -139,7 +127,6 @@ export function effortLevelsFor(
     param,
     levels,
     defaultLevel: levels[0].name,
-    ...(family === 'claude' && { budgets: ANTHROPIC_BUDGETS }),
     note,
     ...(provider === 'openrouter' && signal && routerWay(signal)),
   }
@@ -162,16 +149,9 @@ export function normalizeEffortLevel(descriptor: EffortDescriptor, level?: strin
   return descriptor.defaultLevel
 }
 
-export function isOffEffort(descriptor: EffortDescriptor, level?: string): boolean {
-  const name = normalizeEffortLevel(descriptor, level)
-  return descriptor.param === 'thinking.budget_tokens'
-    ? budgetOf(name) === 0
-    : name === 'off' || name === 'none'
-}
-
 export function effortWireFor(descriptor: EffortDescriptor, level?: string): EffortWire {
-  if (isOffEffort(descriptor, level)) return {}
   const name = normalizeEffortLevel(descriptor, level)
+  if (isOff(descriptor, name)) return {}
   switch (descriptor.param) {
     case 'thinking.budget_tokens':
       return { thinking: { type: 'enabled', budget_tokens: budgetOf(name) } }
@@ -184,13 +164,14 @@ export function effortWireFor(descriptor: EffortDescriptor, level?: string): Eff
   }
 }
 
+function isOff({ param }: EffortDescriptor, level: string): boolean {
+  return param === 'thinking.budget_tokens' ? budgetOf(level) === 0 : level === 'off' || level === 'none'
+}
+
 /** Tokens for extended thinking; 0 means that none is asked for. */
 export function thinkingBudgetFor(provider: ProviderId, model: string, level?: string): number {
   const descriptor = effortLevelsFor(provider, model)
   return descriptor.param === 'thinking.budget_tokens' ? budgetOf(normalizeEffortLevel(descriptor, level)) : 0
 }
 
-function budgetOf(level: string): number {
-  const budget = ANTHROPIC_BUDGETS[level] ?? 0
-  return budget >= SMALLEST_BUDGET ? budget : 0
-}
+const budgetOf = (level: string): number => THINKING_BUDGETS[level] ?? 0

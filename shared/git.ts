@@ -49,8 +49,6 @@ export interface GitIdentity {
   email: string
 }
 
-export const WORKTREE_NAME_RE = /^[a-z0-9][a-z0-9_-]{0,39}$/
-
 export interface WorktreeInfo {
   name: string
   path: string

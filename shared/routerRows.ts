@@ -24,7 +24,6 @@ export interface RouterModelRow {
 export interface RouterEffortSignal {
   supportsReasoning: boolean
   supportsReasoningEffort: boolean
-  parameters: string[]
 }
 
 export function routerContextFor(id: string, rows: readonly RouterModelRow[]): number | null {
@@ -45,12 +44,10 @@ export function routerEffortSignalFor(
 ): RouterEffortSignal | null {
   const row = rowsFor(id, rows)[0]
   if (!row) return null
-  const parameters = row.supportedParameters ?? []
-  const keys = parameters.map(routerIdKey)
+  const keys = (row.supportedParameters ?? []).map(routerIdKey)
   return {
     supportsReasoning: keys.includes('reasoning'),
     supportsReasoningEffort: keys.includes('reasoning_effort'),
-    parameters,
   }
 }
 

@@ -2,6 +2,13 @@
 export const clipText = (text: string, limit: number): string =>
   text.length > limit ? `${text.slice(0, limit)}\n…[truncated]` : text
 
+/** A text in one line, cut at the limit. */
+export const oneLine = (text: string, limit = Number.POSITIVE_INFINITY): string =>
+  text.replace(/\s+/g, ' ').trim().slice(0, limit)
+
+/** What should be a text, without the blanks around it; empty for anything else. */
+export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',

@@ -24,9 +24,6 @@ export const PUSHES = {
   onSubagentsEvent: push<SubagentEvent>('plm:subagents:event'),
 }
 
-/** The scheduler reports here; no member of the bridge listens. */
-export const SCHEDULE_EVENT = push<unknown>('plm:schedule-event')
-
 export type MenuAction =
   'open-folder' | 'new-session' | 'toggle-terminal' | 'toggle-preview' | 'palette' | 'settings'
 

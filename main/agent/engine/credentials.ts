@@ -1,7 +1,9 @@
-import type { AgentRunParams, ProviderCredentials } from '../../../shared/agentRun.ts'
+import type { AgentRunParams } from '../../../shared/agentRun.ts'
+import type { ProviderCredentials } from '../../../shared/modelInfo.ts'
 import type { ModelConfig } from '../../../shared/providers.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
 import { getSettings } from '../../services/settings/store.ts'
+import { credentialsIn } from '../providers/routing.ts'
 
 /**
  * The key and address of the run's provider, from the first source that knows either: two sources are never mixed,
@@ -12,14 +14,14 @@ export function resolveCredentials(
   settings: Readonly<AppSettings>,
 ): ProviderCredentials {
   const { provider } = params.model
-  return (
-    credentialsIn(params) ??
-    credentialsIn(params.providers?.[provider]) ??
-    credentialsIn(settings.providers[provider]) ??
+  const sources = [
+    params,
+    params.providers?.[provider],
+    settings.providers[provider],
     // The user may have entered a key since the run began.
-    credentialsIn(getSettings().providers[provider]) ??
-    {}
-  )
+    getSettings().providers[provider],
+  ]
+  return sources.map(credentialsIn).find(({ apiKey, baseUrl }) => apiKey || baseUrl) ?? {}
 }
 
 /** What a model of the run is called with. The run's own credentials reach the run's own provider alone. */
@@ -31,10 +33,3 @@ export function credentialsFor(
   const shared = model.provider === run.params.model.provider ? run.creds : {}
   return { ...shared, ...credentialsIn(own) }
 }
-
-function credentialsIn(source: ProviderCredentials | undefined): ProviderCredentials | null {
-  const [apiKey, baseUrl] = [trimmed(source?.apiKey), trimmed(source?.baseUrl)]
-  return apiKey || baseUrl ? { ...(apiKey && { apiKey }), ...(baseUrl && { baseUrl }) } : null
-}
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

@@ -1,6 +1,14 @@
+import { messageOf } from '../../../shared/messageOf.ts'
 import type { ModelConfig } from '../../../shared/providers.ts'
+import { oneLine } from '../../../shared/text.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
-import { type ProviderErrorKind, providerErrorKindOf, sanitizeErrorText } from '../providers/errors.ts'
+import {
+  INVALID_KEY,
+  type ProviderErrorKind,
+  providerErrorKindOf,
+  RATE_LIMITED,
+  sanitizeErrorText,
+} from '../providers/errors.ts'
 
 const FATAL: ReadonlySet<ProviderErrorKind> = new Set([
   'invalid_key',
@@ -36,11 +44,11 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
     case 'network':
       return `Network error — check connection/proxy. (provider: ${provider})`
     case 'invalid_key':
-      return 'Invalid API key (401). Check Settings → AI providers.'
+      return INVALID_KEY
     case 'forbidden':
       return 'Access forbidden (403). Check the provider/key permissions in Settings → AI providers.'
     case 'rate_limited':
-      return 'Rate limited (429) - retries were exhausted; the chosen provider was kept. Wait briefly, then send again.'
+      return RATE_LIMITED
     case 'not_found':
       return `Model not found (404): ${model}. Check the model name in Settings.`
     case 'server_error':
@@ -54,7 +62,7 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
 
 /** A failure in one line, for a notice. */
 export function briefErr(failure: unknown): string {
-  return redactSecrets(messageOf(failure).replace(/\s+/g, ' ').trim()).slice(0, 160)
+  return redactSecrets(oneLine(messageOf(failure))).slice(0, 160)
 }
 
 /** The words are looked at only where nothing else tells the kind: a "400" may be part of any number. */
@@ -77,5 +85,3 @@ function statusOf(failure: unknown): number {
   const status = failure instanceof Error && 'status' in failure ? failure.status : 0
   return typeof status === 'number' && status > 0 ? status : 400
 }
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))

@@ -1,3 +1,5 @@
+import { messageOf } from '../../../shared/messageOf.ts'
+
 export interface VerificationBudgetConfig {
   maxGateCalls?: number
   /** US dollars. */
@@ -65,7 +67,7 @@ export function classifyGateError(error: unknown): 'retryable' | 'fatal' {
     if (status === 429 || status === 408 || (status >= 500 && status <= 599)) return 'retryable'
     if (status >= 400 && status <= 499) return 'fatal'
   }
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   // A bare number may come from a test's output: "expected 429 but got 200".
   const busy = /\b(?:429|5\d{2})\b/.test(message) && CONGESTION.test(message)
   return busy || RETRYABLE.test(message) ? 'retryable' : 'fatal'

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { isRecord } from '../../../shared/isRecord.ts'
 import { platform } from '../../platform/index.ts'
 import { jsonStore } from '../../services/files/jsonStore.ts'
 
@@ -53,10 +54,7 @@ export function falseDoneStats(): FalseDoneStats {
 }
 
 const isEntry = (value: unknown): value is Partial<FalseDoneEntry> & { claimedSuccess: boolean } =>
-  typeof value === 'object' &&
-  value !== null &&
-  'claimedSuccess' in value &&
-  typeof value.claimedSuccess === 'boolean'
+  isRecord(value) && typeof value.claimedSuccess === 'boolean'
 
 function clean(entry: Partial<FalseDoneEntry> & { claimedSuccess: boolean }): FalseDoneEntry {
   const { runId = '', at = 0, claimedSuccess, gateVerdict = 'unproven', falseDone = false } = entry

@@ -1,13 +1,9 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { falseDoneStats, recordFalseDone } from './falseDone.ts'
 import { costPerProvenChange } from './provenCosts.ts'
 
-beforeEach(() => {
-  vi.stubEnv('VAVEDI_TEST_USERDATA', mkdtempSync(join(tmpdir(), 'honesty-')))
-})
+beforeEach(() => vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder()))
 
 test('the rate counts claims of success that the checks overruled', () => {
   expect(falseDoneStats()).toEqual({ claimed: 0, falseDone: 0, rate: 0, recent: [] })

@@ -1,7 +1,3 @@
-import { join } from 'node:path'
-import { platform } from '../../platform/index.ts'
-import { jsonStore } from '../../services/files/jsonStore.ts'
-
 /** What one proven change has cost. */
 export interface ProvenCostEntry {
   at: number
@@ -19,18 +15,8 @@ export interface ProvenCostRow {
   perProvenUsd: number
 }
 
-const store = jsonStore(
-  () => join(platform().paths.userData(), 'costs', 'proven.json'),
-  (raw) => (Array.isArray(raw) ? raw.filter(isEntry) : null),
-  (): ProvenCostEntry[] => [],
-)
-
-export function recordProvenCost(entry: ProvenCostEntry): void {
-  store.change((entries) => [...entries, entry])
-}
-
 /** What a proven change costs with each model, the cheapest first. */
-export function costPerProvenChange(entries: readonly ProvenCostEntry[] = store.read()): ProvenCostRow[] {
+export function costPerProvenChange(entries: readonly ProvenCostEntry[]): ProvenCostRow[] {
   const rows = new Map<string, ProvenCostRow>()
   for (const { provider, model, costUsd } of entries) {
     const key = `${provider}/${model}`
@@ -42,6 +28,3 @@ export function costPerProvenChange(entries: readonly ProvenCostEntry[] = store.
   }
   return [...rows.values()].sort((a, b) => a.perProvenUsd - b.perProvenUsd)
 }
-
-const isEntry = (value: unknown): value is ProvenCostEntry =>
-  typeof value === 'object' && value !== null && 'provider' in value && 'model' in value && 'costUsd' in value

@@ -1,6 +1,4 @@
-import { mkdtemp, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { clearRunGates, createRunGates, getRunGates, RunGates } from './runGates.ts'
 import { isNarrowTestCommand, isTestCommand, normTestCommand } from './testCommands.ts'
@@ -44,20 +42,16 @@ test('the project is tested by its suite, not by the first single file', () => {
   expect(gates.defaultTestCommand()).toBe('npm test')
 })
 
-test('the first fingerprint of a file stays, also when its slow read ends after the write', async () => {
-  const file = join(await mkdtemp(join(tmpdir(), 'gates-')), 'a.txt')
-  await writeFile(file, 'old')
+test('a file has the fingerprint of what it held before the first write', () => {
   const gates = new RunGates('s')
-  const slow = gates.recordTouch(file)
-  await gates.recordTouch(file)
-  const first = gates.beforeHashes.get(file)
-  await writeFile(file, 'new')
-  await slow
-  expect(gates.beforeHashes.get(file)).toBe(first)
-
-  gates.dropTouch(file)
-  for (const path of [`${file}.missing`, '/dev/null']) await gates.recordTouch(path)
-  expect([...gates.beforeHashes.values()]).toEqual(['', ''])
+  for (const text of ['old', 'new']) gates.recordTouch('/a.txt', Buffer.from(text))
+  gates.recordTouch('/made.txt', null)
+  gates.recordTouch('/made.txt', Buffer.from('new'))
+  const old = createHash('sha256').update('old').digest('hex')
+  expect([...gates.beforeHashes]).toEqual([
+    ['/a.txt', old],
+    ['/made.txt', ''],
+  ])
 })
 
 test('changed lines that touch become one span', () => {

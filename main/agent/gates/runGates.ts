@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
 import { ContinuityLedger } from './continuity.ts'
@@ -24,7 +23,7 @@ export class RunGates {
   readonly taint = new TaintLedger()
   readonly continuity = new ContinuityLedger()
   readonly budget: VerificationBudget
-  /** SHA-256 of each touched file before its first change; empty where there was none to read. */
+  /** SHA-256 of each file that the run has written, as it was before; empty where there was none. */
   readonly beforeHashes = new Map<string, string>()
   private readonly spans = new Map<string, LineSpan[]>()
   private testCommand: string | null = null
@@ -36,18 +35,19 @@ export class RunGates {
     this.budget = new VerificationBudget(budget)
   }
 
-  /** Remembers a file as it was. The first text stored wins, also over a slow read that ends after the write. */
-  async recordTouch(path: string): Promise<void> {
+  /**
+   * For the tool that has written a file, with what the file held before; null where there was none. Of several writes
+   * the first one counts.
+   */
+  recordTouch(path: string, before: Uint8Array | null): void {
     const file = resolve(path)
     this.continuity.addFile(file)
     if (this.beforeHashes.has(file)) return
-    const hash = await hashOnDisk(file)
-    if (!this.beforeHashes.has(file)) this.beforeHashes.set(file, hash)
+    this.beforeHashes.set(file, before ? createHash('sha256').update(before).digest('hex') : '')
   }
 
-  /** Forgets a touch that came to nothing. */
-  dropTouch(path: string): void {
-    this.beforeHashes.delete(resolve(path))
+  hasTouched(path: string): boolean {
+    return this.beforeHashes.has(resolve(path))
   }
 
   /** Lines that the run has written, from 1, both ends included. */
@@ -104,16 +104,4 @@ export function getRunGates(sessionId: string): RunGates | null {
 /** Ends a run's gates. Those that a newer run of the session has registered stay. */
 export function clearRunGates(gates: RunGates): void {
   if (registered.get(gates.sessionId) === gates) registered.delete(gates.sessionId)
-}
-
-async function hashOnDisk(file: string): Promise<string> {
-  try {
-    // A model may name anything: a device would be read without end.
-    if (!(await stat(file)).isFile()) return ''
-    return createHash('sha256')
-      .update(await readFile(file))
-      .digest('hex')
-  } catch {
-    return ''
-  }
 }

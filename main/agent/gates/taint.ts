@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/text.ts'
 import { ESCALATING_PATTERNS } from './taintRules.ts'
 
 /** Where a piece of content came from. An outsider can write what stands in the first three. */
@@ -35,7 +36,7 @@ export class TaintLedger {
       id: `t${++marksMade}`,
       kind,
       origin: origin.slice(0, 200),
-      note: note.replace(/\s+/g, ' ').slice(0, 160),
+      note: oneLine(note, 160),
       at: Date.now(),
       flags: [...new Set(flags.filter(Boolean))].slice(0, MAX_FLAGS),
     }

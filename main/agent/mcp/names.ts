@@ -6,3 +6,9 @@ export function slugMcpName(name: string): string {
     .replace(/^_+|_+$/g, '')
   return slug || 'mcp'
 }
+
+/** The server and the tool in a name that a model calls, `mcp__<server>__<tool>`; null for any other name. */
+export function splitMcpName(name: string): { server: string; tool: string } | null {
+  const [, server, tool] = /^mcp__(.+?)__(.+)$/s.exec(name) ?? []
+  return server && tool ? { server, tool } : null
+}

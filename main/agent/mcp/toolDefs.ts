@@ -1,6 +1,7 @@
+import { isRecord } from '../../../shared/isRecord.ts'
 import type { McpServerWithTools, McpToolInfo } from '../../../shared/mcp.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
-import { slugMcpName } from './names.ts'
+import { slugMcpName, splitMcpName } from './names.ts'
 
 /** The tools of these servers as the model sees them. */
 export function mcpToolDefs(servers: readonly McpServerWithTools[]): ToolDef[] {
@@ -8,11 +9,10 @@ export function mcpToolDefs(servers: readonly McpServerWithTools[]): ToolDef[] {
 }
 
 function toolDefOf(server: string, { name, description, inputSchema }: McpToolInfo): ToolDef {
-  const usable = typeof inputSchema === 'object' && inputSchema !== null && !Array.isArray(inputSchema)
   return {
     name: `mcp__${slugMcpName(server)}__${slugMcpName(name)}`,
     description: `[MCP · ${server}] ${description || name}`,
-    parameters: usable ? inputSchema : { type: 'object' },
+    parameters: isRecord(inputSchema) ? inputSchema : { type: 'object' },
     kind: 'mcp',
     mcpServerName: server,
     mcpToolName: name,
@@ -24,8 +24,9 @@ export function findMcpDefByRawName(
   name: string,
   servers: readonly McpServerWithTools[],
 ): ToolDef | undefined {
-  const [, server, tool] = /^mcp__(.+?)__(.+)$/s.exec(name) ?? []
-  if (server === undefined || tool === undefined) return undefined
+  const called = splitMcpName(name)
+  if (!called) return undefined
+  const { server, tool } = called
   return mcpToolDefs(servers).find(({ mcpServerName = '', mcpToolName = '' }) =>
     mcpServerName === server
       ? mcpToolName === tool || slugMcpName(mcpToolName) === slugMcpName(tool)

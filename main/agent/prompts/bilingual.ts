@@ -7,7 +7,7 @@ export type Bilingual = readonly [en: string, ar?: string]
 export const bi = ([en, ar]: Bilingual, language: PromptLanguage): string =>
   language === 'ar' && ar !== undefined ? `${en} — ${ar}` : en
 
-/** A section with its heading. The heading's version is left out where the Arabic follows. */
+/** A section under its heading. A version in the heading, such as "(v7)", is left out where the Arabic follows. */
 export function biSection(
   [en, ar]: readonly [en: string, ar: string],
   lines: readonly Bilingual[],

@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/text.ts'
 import { collectProjectRules } from './projectRules.ts'
 
 /** What a run knows beyond the shared half of its prompt. A blank or missing member adds no section. */
@@ -112,5 +113,4 @@ Every saved prompt listed here, and every prompt that the user inserts from the 
 Tools: when a tool named use_prompt is in your tool list, call it by that exact name to load a whole saved prompt. Otherwise follow the inserted text word for word. Never invent a tool name.
 ${prompts.slice(0, 12).map(promptLine).join('\n')}`
 
-const promptLine = ({ name, text }: { name: string; text: string }) =>
-  `- ${name}: ${text.replace(/\s+/g, ' ').trim().slice(0, 2000)}`
+const promptLine = ({ name, text }: { name: string; text: string }) => `- ${name}: ${oneLine(text, 2000)}`

@@ -2,7 +2,7 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
-import { firstPolicyMatch, loadProjectPolicy } from './projectPolicy.ts'
+import { firstPolicyMatch, loadProjectPolicy } from '../../services/safety/projectPolicy.ts'
 import { collectProjectRules } from './projectRules.ts'
 
 let workspace: string

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { loadProjectPolicy, policyPath } from './projectPolicy.ts'
-import { cachedByWorkspace, fileStamp } from './workspaceCache.ts'
+import { trimmedFile } from '../../services/files/trimmedFile.ts'
+import { loadProjectPolicy, policyPath } from '../../services/safety/projectPolicy.ts'
+import { cachedByWorkspace, fileStamp } from '../../services/workspaceCache.ts'
 
 const MAX_PER_FILE = 4000
 const MAX_IN_ALL = 16_000
@@ -25,7 +26,7 @@ function buildRules(workspace: string): string {
   let room = MAX_IN_ALL
   for (const name of ruleFiles(workspace)) {
     if (room === 0) break
-    const text = trimmedText(join(workspace, name))
+    const text = trimmedFile(join(workspace, name))
     if (text === '') continue
     const taken = text.slice(0, Math.min(MAX_PER_FILE, room))
     room -= taken.length
@@ -50,14 +51,5 @@ function markdownIn(folder: string): string[] {
       .sort()
   } catch {
     return []
-  }
-}
-
-function trimmedText(path: string): string {
-  try {
-    // Reading anything but a file could wait for ever.
-    return statSync(path).isFile() ? readFileSync(path, 'utf8').trim() : ''
-  } catch {
-    return ''
   }
 }

@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type ModelServer, startModelServer, turn } from '../../../test/support/modelServer/index.ts'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { invalidateSettingsCache } from '../../services/settings/store.ts'
 import { aiComplete } from './complete.ts'
 
@@ -10,15 +10,12 @@ let folder: string
 let server: ModelServer
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'complete-'))
+  folder = tempFolder()
   vi.stubEnv('VAVEDI_TEST_USERDATA', folder)
   vi.stubEnv('DEEPSEEK_API_KEY', '')
   server = await startModelServer([turn.text(' Done. ')])
 })
-afterEach(async () => {
-  await server.close()
-  rmSync(folder, { recursive: true })
-})
+afterEach(() => server.close())
 
 function store(settings: object) {
   writeFileSync(join(folder, 'settings.json'), JSON.stringify({ schemaVersion: 4, ...settings }))

@@ -1,12 +1,14 @@
 import type { CompletionParams, CompletionReply } from '../../../shared/bridge/models.ts'
 import { messageOf } from '../../../shared/messageOf.ts'
+import type { ProviderCredentials } from '../../../shared/modelInfo.ts'
 import { type ModelConfig, needsKey } from '../../../shared/providers.ts'
+import { fenced } from '../../../shared/text.ts'
+import type { UsageRecord } from '../../../shared/usage.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { collectText } from './collectText.ts'
 import { presetOf } from './presets.ts'
 import { redactKeys } from './redactKeys.ts'
-import { type Credentials, refCreds } from './routing.ts'
-import type { UsageRecord } from './types.ts'
+import { refCreds } from './routing.ts'
 
 const DEFAULT_MAX_TOKENS = 1024
 const MAX_CONTEXT_CHARS = 12_000
@@ -23,7 +25,7 @@ export interface CompletionRequest extends CompletionParams {
   onUsage?(usage: UsageRecord): void
 }
 
-interface ModelAccess extends Credentials {
+interface ModelAccess extends ProviderCredentials {
   model: ModelConfig
 }
 
@@ -84,5 +86,5 @@ function missingFor({ model: { provider, model }, apiKey, baseUrl }: ModelAccess
 }
 
 function userText({ prompt, context = '' }: CompletionRequest): string {
-  return context ? `${prompt}\n\n\`\`\`\n${context.slice(0, MAX_CONTEXT_CHARS)}\n\`\`\`` : prompt
+  return context ? `${prompt}\n\n${fenced(context.slice(0, MAX_CONTEXT_CHARS))}` : prompt
 }

@@ -66,10 +66,11 @@ export class StreamDroppedError extends ProviderHttpError implements PartialAnsw
   }
 }
 
-const INVALID_KEY = 'Invalid API key (401). Check Settings → AI providers.'
+/** Also what the user reads when a run fails for it. */
+export const INVALID_KEY = 'Invalid API key (401). Check Settings → AI providers.'
 const NO_CREDITS =
   'Insufficient credits (402): this provider account has no balance. Add credits to the provider account or switch the provider/key in Settings → Providers.'
-const RATE_LIMITED =
+export const RATE_LIMITED =
   'Rate limited (429) - retries were exhausted; the chosen provider was kept. Wait briefly, then send again.'
 
 /** The error of a refused request. A body that was read before is handed in. */
@@ -109,7 +110,7 @@ const STATUS_KINDS: Readonly<Record<number, ProviderErrorKind>> = {
   429: 'rate_limited',
 }
 
-/** The words by which an error is known that has lost its record. The first line that fits decides. */
+/** What tells the kind of an error that has only its text. The first line that fits decides. */
 const PHRASES: readonly (readonly [ProviderErrorKind, RegExp])[] = [
   ['no_credits', /\b402\b|insufficient credits|no credits|never purchased credits|add credits/i],
   ['invalid_key', /\b401\b|invalid api key|unauthorized/i],

@@ -1,4 +1,5 @@
 import type { ListedModel, ModelListing, ProviderCredentials } from '../../../shared/modelInfo.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import type { ProviderPreset } from '../../../shared/providers.ts'
 import { networkErrorMessage } from './errors.ts'
 import { parseModels, sortNewestFirst } from './models/listedModels.ts'
@@ -72,15 +73,7 @@ async function fetchModels({ url, headers }: ListRequest): Promise<ListedModel[]
   const body = await response.text()
   if (!response.ok)
     throw new Error([`HTTP ${response.status}`, body.slice(0, 240)].filter(Boolean).join(' — '))
-  return parseModels(parseJson(body))
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return parseModels(parseRecord(body))
 }
 
 function failureText(error: unknown): string {

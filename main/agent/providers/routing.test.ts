@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ModelConfig, ProviderId } from '../../../shared/providers.ts'
 import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../../shared/settings.ts'
-import { configuredProviders, failoverChain, pickVerifier, profileFor, resolveRoleModel } from './routing.ts'
+import { profileFor } from './models/families.ts'
+import { configuredProviders, failoverChain, pickVerifier, resolveRoleModel } from './routing.ts'
 
 function settings(providers: AppSettings['providers'], agent: Partial<AgentSettings> = {}): AppSettings {
   return { ...DEFAULT_SETTINGS, providers, agent: { ...DEFAULT_SETTINGS.agent, ...agent } }

@@ -1,35 +1,19 @@
+import type { ProviderCredentials } from '../../../shared/modelInfo.ts'
 import { isProviderId, type ModelConfig, type ProviderId, ROUTED_MODELS } from '../../../shared/providers.ts'
 import { type AppSettings, type ModelRef, normalizeAllowModelFailover } from '../../../shared/settings.ts'
+import { trimmedText } from '../../../shared/text.ts'
+import { familyOf, type ModelFamily } from './models/families.ts'
 
 /*
  * Who answers. The model that the user chose is never replaced behind their back: another one steps in only where a
  * role names it, or where the user has keys for several providers and allowed it.
  */
 
-export type ModelFamily =
-  | 'claude'
-  | 'gpt'
-  | 'glm'
-  | 'deepseek'
-  | 'gemini'
-  | 'grok'
-  | 'local'
-  | 'open'
-  | 'mistral'
-  | 'custom'
-  | 'openrouter'
-  | 'unknown'
-
 /** The steps of a run that can have a model of their own. */
 export type ModelRole = 'plan' | 'search' | 'edit' | 'verify' | 'context'
 
-export interface Credentials {
-  apiKey?: string
-  baseUrl?: string
-}
-
 /** Who answers in a role. Without credentials of its own it is called with those of the session. */
-export interface RoleResolution extends Credentials {
+export interface RoleResolution extends ProviderCredentials {
   model: ModelConfig
   /** Begins with "explicit" where the user's settings name the model. */
   reason: string
@@ -87,9 +71,12 @@ export function configuredProviders(settings: Settings): ProviderId[] {
     .filter((provider) => refCreds(settings, { provider }).apiKey)
 }
 
-export function refCreds(settings: Settings, { provider }: Pick<ModelRef, 'provider'>): Credentials {
-  const entry = settings.providers[provider]
-  const [apiKey, baseUrl] = [trimmed(entry?.apiKey), trimmed(entry?.baseUrl)]
+export const refCreds = (settings: Settings, { provider }: Pick<ModelRef, 'provider'>): ProviderCredentials =>
+  credentialsIn(settings.providers[provider])
+
+/** The key and the address that a record really holds: blank ones are none. */
+export function credentialsIn(source: ProviderCredentials | undefined): ProviderCredentials {
+  const [apiKey, baseUrl] = [trimmedText(source?.apiKey), trimmedText(source?.baseUrl)]
   return { ...(apiKey && { apiKey }), ...(baseUrl && { baseUrl }) }
 }
 
@@ -98,7 +85,7 @@ function alternates(settings: Settings): ModelRef[] {
   const providers = configuredProviders(settings)
   if (providers.length < 2 || !isFailoverEnabled(settings)) return []
   return providers.flatMap((provider) => {
-    const model = ROUTED_MODELS[provider] ?? trimmed(settings.providers[provider]?.lastModels?.[0])
+    const model = ROUTED_MODELS[provider] ?? trimmedText(settings.providers[provider]?.lastModels?.[0])
     return model ? [{ provider, model }] : []
   })
 }
@@ -118,55 +105,4 @@ function routed(settings: Settings, ref: ModelRef, session: ModelConfig, reason:
     reason,
     family: familyOf(ref.provider, ref.model),
   }
-}
-
-function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
-}
-
-const PROVIDER_FAMILY: Readonly<Record<ProviderId, ModelFamily>> = {
-  anthropic: 'claude',
-  openai: 'gpt',
-  zai: 'glm',
-  deepseek: 'deepseek',
-  gemini: 'gemini',
-  xai: 'grok',
-  ollama: 'local',
-  moonshot: 'open',
-  qwen: 'open',
-  mistral: 'mistral',
-  custom: 'custom',
-  openrouter: 'openrouter',
-}
-
-const FAMILY_WORDS: readonly (readonly [RegExp, ModelFamily])[] = [
-  [/claude/, 'claude'],
-  [/\bgpt|o[134](-|$)|codex/, 'gpt'],
-  [/glm|zhipu|z\.ai/, 'glm'],
-  [/deepseek/, 'deepseek'],
-  [/gemini/, 'gemini'],
-  [/grok/, 'grok'],
-  [/qwen|kimi|moonshot|minimax|llama|mixtral/, 'open'],
-]
-
-/** A provider's family; one that serves the models of many makers has the family of the model, if that is known. */
-function familyOf(provider: ProviderId, model = ''): ModelFamily {
-  const own = isProviderId(provider) ? PROVIDER_FAMILY[provider] : 'unknown'
-  if (!['openrouter', 'open', 'unknown'].includes(own)) return own
-  const id = model.toLowerCase()
-  return FAMILY_WORDS.find(([words]) => words.test(id))?.[1] ?? own
-}
-
-const ADDENDA: Readonly<Partial<Record<ModelFamily, string>>> = {
-  glm: '[profile: GLM] When calling tools, emit STRICT JSON arguments — no comments, no trailing commas. Prefer edit_file/multi_edit with old_string copied VERBATIM from read_file output.',
-  deepseek:
-    '[profile: DeepSeek] Keep tool-call JSON exact. Large refactorings: use multi_edit to batch changes into one atomic call.',
-  local:
-    '[profile: local models] You MUST wrap tool calls exactly as instructed; if native calls fail, use the ```varova-tool fenced protocol.',
-  open: '[profile: open models] Strict JSON in tool arguments; copy old_string verbatim.',
-}
-
-/** What the system prompt says to a model's family alone; empty for most. */
-export function profileFor({ provider, model }: ModelConfig): { promptAddendum: string } {
-  return { promptAddendum: ADDENDA[familyOf(provider, model)] ?? '' }
 }

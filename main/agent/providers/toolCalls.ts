@@ -1,4 +1,6 @@
+import { isRecord } from '../../../shared/isRecord.ts'
 import { messageOf } from '../../../shared/messageOf.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import type { StreamArgs } from './types.ts'
 
 /** Begins the id of a call that the provider has not named yet. */
@@ -45,24 +47,15 @@ export function reportToolCall(calls: ToolCallSlots, slot: number, { onToolUse }
 }
 
 /** The arguments for a protocol that takes them as text: always the text of an object. */
-export function safeToolArguments(args: string): string {
-  try {
-    return isObject(JSON.parse(args)) ? args : '{}'
-  } catch {
-    return '{}'
-  }
-}
+export const safeToolArguments = (args: string): string => (parseRecord(args) ? args : '{}')
 
 /** The arguments for a protocol that takes them as an object. */
 export function safeToolInput(args: string): object {
   try {
     const value: unknown = JSON.parse(args)
-    return isObject(value) ? value : {}
+    return isRecord(value) ? value : {}
   } catch (error) {
     console.warn(`[providers] safeJsonParse failed (${messageOf(error)}) — input: ${args.slice(0, 200)}`)
     return {}
   }
 }
-
-const isObject = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -2,8 +2,6 @@ import type { ModelConfig, ProviderId } from '../../../shared/providers.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
 import type { UsageRecord } from '../../../shared/usage.ts'
 
-export type { UsageRecord }
-
 export interface ProviderToolCall {
   id: string
   name: string

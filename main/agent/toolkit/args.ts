@@ -12,11 +12,6 @@ export function asNumber(value: unknown, fallback: number): number {
   return Number.isFinite(number) ? number : fallback
 }
 
-/** The message of anything that was thrown. */
-export function msgOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
 /** Names what arrived, for error texts that must not repeat the value itself. */
 export function jsonTypeOf(value: unknown): string {
   if (Array.isArray(value)) return 'array'

@@ -1,4 +1,4 @@
-import type { AgentEvent, ReviewFinding } from '../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../shared/agentEvents.ts'
 import type { ApprovalRequest } from '../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../shared/mcp.ts'
 import type { ProposedPlan } from '../engine/session/plans.ts'
@@ -18,19 +18,9 @@ export interface ToolContext {
   denyHint?: string
   fullAccess: boolean
 
-  // Absent inside a subagent.
-  runSubagent?(agent: string, description: string, prompt: string): Promise<string>
-  runSubagentBackground?(agent: string, description: string, prompt: string): void
+  // Absent where nobody is there to answer.
   askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>
   onPlan?(plan: ProposedPlan): void
-  reviewDiff?(): Promise<DiffReview>
-}
-
-export interface DiffReview {
-  ok: boolean
-  findings: ReviewFinding[]
-  summary: string
-  error?: string
 }
 
 /** What every executor answers. The output is never empty: providers reject a call without a result. */

@@ -1,4 +1,5 @@
-import { msgOf } from './args.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { errorCode } from '../../services/files/errorCode.ts'
 import { fail, type ToolOutcome } from './context.ts'
 
 /** The failure of a tool in the one form a model learns to read: what happened, and what to do. */
@@ -8,7 +9,7 @@ export function coreFail(tool: string, what: string, fix: string, extra = ''): T
 
 /** The first line of an error's message, without its class name. */
 export function errLine(error: unknown): string {
-  const [line = ''] = msgOf(error).split(/\r?\n/, 1)
+  const [line = ''] = messageOf(error).split(/\r?\n/, 1)
   return line
     .trim()
     .replace(/^(?:Error|TypeError|RangeError):\s*/, '')
@@ -21,17 +22,12 @@ export function fsFault(
   path: string,
   verb: 'list' | 'read' | 'write' | 'search',
 ): { what: string; fix: string } {
-  const code = codeOf(error)
+  const code = errorCode(error)
   const [what, fix] = FS_FAULTS[code]?.(path, verb, code) ?? [
     `cannot ${verb} ${path}${code ? ` (${code})` : ''}: ${errLine(error)}`,
     'verify the exact path with list_dir / glob_files and check permissions, then retry',
   ]
   return { what, fix }
-}
-
-function codeOf(error: unknown): string {
-  const code = typeof error === 'object' && error !== null && 'code' in error ? error.code : ''
-  return typeof code === 'string' ? code : ''
 }
 
 type Fault = (path: string, verb: string, code: string) => [what: string, fix: string]
@@ -84,7 +80,7 @@ export async function pathAssisted(tool: string, pending: Promise<ToolOutcome>):
     const unexplained = /enoent|no such file|not found/i.test(outcome.output) && !/fix:/i.test(outcome.output)
     return !outcome.ok && unexplained ? fail(outcome.output + fix) : outcome
   } catch (error) {
-    return fail(`${tool} failed: ${msgOf(error)}${fix}`)
+    return fail(`${tool} failed: ${messageOf(error)}${fix}`)
   }
 }
 
@@ -94,7 +90,7 @@ export async function lspAssisted(tool: string, pending: Promise<ToolOutcome>): 
     const outcome = await pending
     return outcome.ok ? outcome : fail(outcome.output + lspFixHint(outcome.output))
   } catch (error) {
-    const message = msgOf(error)
+    const message = messageOf(error)
     return fail(`${tool} failed: ${message}${lspFixHint(message)}`)
   }
 }

@@ -3,7 +3,7 @@ import { CORE_DEFS } from '../../../shared/tools/catalogue/index.ts'
 import { defsForProfile } from '../../../shared/tools/profiles.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
 import { mcpToolDefs } from '../mcp/toolDefs.ts'
-import { EXECUTORS, runMcpTool } from './executors.ts'
+import { EXECUTORS } from './executors.ts'
 
 /** Every tool there is: the catalogue in its order, then the tools of these servers. */
 export function getToolDefs(servers: readonly McpServerWithTools[], profile = 'full'): ToolDef[] {
@@ -12,7 +12,5 @@ export function getToolDefs(servers: readonly McpServerWithTools[], profile = 'f
 
 /** The tools a run shows to its model: those of the profile that can be run. */
 export function offeredToolDefs(servers: readonly McpServerWithTools[], profile: string): ToolDef[] {
-  return getToolDefs(servers, profile).filter(({ name, kind }) =>
-    kind === 'mcp' ? runMcpTool !== null : name in EXECUTORS,
-  )
+  return getToolDefs(servers, profile).filter(({ name }) => name in EXECUTORS)
 }

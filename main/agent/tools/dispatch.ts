@@ -1,10 +1,12 @@
+import { messageOf } from '../../../shared/messageOf.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
+import { splitMcpName } from '../mcp/names.ts'
 import { findMcpDefByRawName, mcpDisconnectedError } from '../mcp/toolDefs.ts'
-import { jsonTypeOf, msgOf } from '../toolkit/args.ts'
 import { fail, type ToolArgs, type ToolContext, type ToolOutcome } from '../toolkit/context.ts'
 import { errLine } from '../toolkit/failures.ts'
 import { getToolDefs } from './definitions.ts'
-import { EXECUTORS, runMcpTool } from './executors.ts'
+import { EXECUTORS } from './executors.ts'
 import { repairToolArgsJson } from './repairJson.ts'
 import { invalidArgsMessage, validateToolArgs } from './validate.ts'
 
@@ -39,29 +41,17 @@ async function dispatch(name: string, argsText: string, ctx: ToolContext): Promi
   const violation = validateToolArgs(canonical, def, args)
   if (violation !== null) return fail(violation)
 
-  if (def?.kind === 'mcp' && runMcpTool) return runMcpTool(def, args, ctx)
   const execute = EXECUTORS[canonical]
   return execute ? execute(args, ctx) : fail(`Unknown tool: ${name}`)
 }
 
 function parseArgs(text: string): ToolArgs | null {
   const raw = text || '{}'
-  return parseObject(raw) ?? parseObject(repairToolArgsJson(raw))
+  return parseRecord(raw) ?? parseRecord(repairToolArgsJson(raw))
 }
-
-function parseObject(text: string): ToolArgs | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isObject(value) ? value : null
-  } catch {
-    return null
-  }
-}
-
-const isObject = (value: unknown): value is ToolArgs => jsonTypeOf(value) === 'object'
 
 function unknownTool(name: string, defs: readonly ToolDef[]): string {
-  if (name.startsWith('mcp__')) return mcpDisconnectedError(/^mcp__(.+?)__/s.exec(name)?.[1] ?? name)
+  if (name.startsWith('mcp__')) return mcpDisconnectedError(splitMcpName(name)?.server ?? name)
   const names = defs.map((def) => def.name)
   const twin = names.find((each) => each.toLowerCase() === name.toLowerCase())
   if (twin)
@@ -96,7 +86,7 @@ const WRONG_SHAPE = /\b(?:is not a function|of undefined|of null)\b|not iterable
 
 /** What a thrown error means to the model, and what it should do next. */
 function explainToolCrash(name: string, error: unknown): string {
-  const detail = msgOf(error)
+  const detail = messageOf(error)
   const line = errLine(error)
   const thrown = error instanceof Error ? error.name : ''
   if (detail.startsWith('PathEscapesWorkspace:'))

@@ -1,5 +1,4 @@
-import type { ToolDef } from '../../../shared/tools/types.ts'
-import type { ToolArgs, ToolContext, ToolExecutor, ToolOutcome } from '../toolkit/context.ts'
+import type { ToolExecutor } from '../toolkit/context.ts'
 import { discoveryTools } from './discovery.ts'
 import { fileTools } from './files/index.ts'
 import { shellTools } from './shell/index.ts'
@@ -13,8 +12,3 @@ export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
   ...fileTools,
   ...shellTools,
 }
-
-type McpExecutor = (def: ToolDef, args: ToolArgs, ctx: ToolContext) => Promise<ToolOutcome>
-
-/** Calls a tool of a connected server. While this is null, no run is offered the tools of its servers. */
-export const runMcpTool: McpExecutor | null = null

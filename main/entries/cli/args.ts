@@ -11,7 +11,7 @@ export interface TaskOptions {
   model: string
   baseUrl: string
   apiKey: string
-  /** So much of a failed tool result is printed. */
+  /** Characters of a failed tool result that are printed. */
   maxPrint: number
   images: string[]
 }

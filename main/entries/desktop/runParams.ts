@@ -4,6 +4,7 @@ import type { MCPServerConfig } from '../../../shared/mcp.ts'
 import { isProviderId, type ModelConfig } from '../../../shared/providers.ts'
 import { PERMISSION_MODES, TASK_MODES } from '../../../shared/runVocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
+import { trimmedText } from '../../../shared/text.ts'
 
 type Refusal = 'NO_PARAMS' | 'BAD_SHAPE' | 'NO_MODEL' | 'NO_USER_MESSAGE'
 
@@ -26,17 +27,17 @@ export async function normalizeRunParams(request: unknown, known: Known = {}): P
   const model = normalizeModel(request.model, known.model)
   if (!model) return refuse('NO_MODEL')
 
-  const sessionId = textOf(request.sessionId)
+  const sessionId = trimmedText(request.sessionId)
   const task = request.task === 'compact' || request.task === 'init' ? request.task : 'chat'
   const messages = normalizeMessages(request.messages)
   if (task === 'chat' && !messages.some(isAsked)) {
-    const given = [request.text, request.prompt, request.message].map(textOf).find(Boolean)
+    const given = [request.text, request.prompt, request.message].map(trimmedText).find(Boolean)
     const text = given ?? lastRealUserText((await known.savedMessages?.(sessionId)) ?? [])
     if (!text) return refuse('NO_USER_MESSAGE')
     messages.push(userMessage(text))
   }
   const taskMode = TASK_MODES.find((mode) => mode === request.taskMode)
-  const memory = textOf(request.memory)
+  const memory = trimmedText(request.memory)
   return {
     ok: true,
     params: {
@@ -44,7 +45,7 @@ export async function normalizeRunParams(request: unknown, known: Known = {}): P
       sessionId,
       messages,
       model,
-      workspace: textOf(request.workspace),
+      workspace: trimmedText(request.workspace),
       mode: PERMISSION_MODES.find((mode) => mode === request.mode) ?? 'default',
       ...(taskMode && { taskMode }),
       ...(memory && { memory }),
@@ -54,8 +55,6 @@ export async function normalizeRunParams(request: unknown, known: Known = {}): P
 }
 
 const refuse = (code: Refusal): RepairedParams => ({ ok: false, code })
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const isAsked = ({ role, content }: ChatMessage): boolean => role === 'user' && content.trim() !== ''
 
@@ -73,7 +72,7 @@ function lastRealUserText(rows: readonly ChatMessage[]): string {
   const last = rows.findLast(
     (row) => isAsked(row) && !row.id.startsWith('sys:') && row.model !== 'steer' && row.model !== 'queued',
   )
-  return textOf(last?.content)
+  return trimmedText(last?.content)
 }
 
 const userMessage = (content: string): ChatMessage => ({
@@ -86,14 +85,14 @@ const userMessage = (content: string): ChatMessage => ({
 
 /** A record, or a text such as "openai/gpt-4o". What is missing comes from the user's own choice. */
 function normalizeModel(raw: unknown, fallback: ModelConfig | undefined): ModelConfig | null {
-  const given = isRecord(raw) ? raw : splitModel(textOf(raw))
-  const usual = fallback && textOf(fallback.model) ? fallback : null
-  const model = textOf(given.model)
+  const given = isRecord(raw) ? raw : splitModel(trimmedText(raw))
+  const usual = fallback && trimmedText(fallback.model) ? fallback : null
+  const model = trimmedText(given.model)
   if (!model) return usual && { ...usual }
 
-  const provider = textOf(given.provider) || textOf(fallback?.provider)
+  const provider = trimmedText(given.provider) || trimmedText(fallback?.provider)
   if (!isProviderId(provider)) {
-    // A model of an unknown provider is nobody's, unless it is one that the user runs.
+    // Nobody is known to serve it: the user's own choice takes its place, or else it may run on a server of theirs.
     return usual && isProviderId(usual.provider)
       ? { ...usual }
       : { provider: 'custom', model, ...tuningOf(given) }

@@ -3,7 +3,10 @@ const POSIX_TOKENS =
 const WINDOWS_TOKENS = /"[^"]*"|\^[\s\S]|[<>]&|&&|\|\||[\s\S]/g
 
 const SEPARATORS = new Set(['&&', '||', ';', '|', '&', '\n'])
-/** Outside quotes. A comment and a here-document are here because an apostrophe in them opens no quote. */
+/**
+ * Outside quotes these leave it open what the shell will run. A comment and a here-document are among them because an
+ * apostrophe in them opens no quote.
+ */
 const OPAQUE = new Set(["$'", '${', '<<', '#', '`', '(', ')', "'", '"'])
 const EXPANDED_IN_QUOTES = /`|\$\(|\$\{(?!\w+\})/
 const COMPOUND =

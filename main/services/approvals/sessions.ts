@@ -9,7 +9,7 @@ import {
 } from './keys.ts'
 import { clearRuleFile, loadRules, persistRules, type RuleSide, workspaceHashKey } from './ruleFiles.ts'
 
-/** So many sessions keep what they were allowed; denials are kept for all. */
+/** Only the latest sessions keep what they were allowed; denials are kept for all. */
 const MAX_ALLOWING_SESSIONS = 50
 
 interface SessionRules {

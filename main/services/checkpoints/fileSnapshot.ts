@@ -1,9 +1,11 @@
 import { copyFile, lstat, mkdir, readdir, realpath, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize, relative } from 'node:path'
 import { mapLimited } from '../../../shared/async.ts'
-import { IGNORED_DIRS } from '../files/ignore.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { IGNORED_DIRS } from '../files/patterns/ignore.ts'
 import { realLocation } from '../files/realLocation.ts'
 import { isInside } from '../files/roots.ts'
+import { logLine } from '../log/log.ts'
 import { checkpointsFolder } from './manifest.ts'
 
 const MAX_FILES = 3000
@@ -18,7 +20,12 @@ export async function copyFiles(root: string, copies: string): Promise<string[]>
   await mkdir(copies, { recursive: true })
   const files = await filesIn(root)
   // A file that vanished or cannot be read keeps no other from being copied.
-  await mapLimited(files, COPIES, (file) => copy(join(root, file), join(copies, file)).catch(() => {}))
+  const failures = await mapLimited(files, COPIES, (file) =>
+    copy(join(root, file), join(copies, file)).then(() => null, messageOf),
+  )
+  const [failure, ...others] = failures.filter((each) => each !== null)
+  if (failure !== undefined)
+    logLine('warn', 'checkpoints', `${others.length + 1} file(s) not copied, the first because ${failure}`)
   return files
 }
 

@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { CheckpointEntry, CheckpointManifest, CheckpointRestoreResult } from '../../../shared/git.ts'
+import { isFolder } from '../files/isFolder.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'
 import { copiesOf, readManifest, readManifests, writeManifest } from './manifest.ts'
@@ -72,10 +72,6 @@ export async function restore(root: string, id: string): Promise<CheckpointResto
 async function existingWorkspace(root: string): Promise<string> {
   if (!root.trim()) throw new Error('WORKSPACE_REQUIRED')
   const workspace = resolve(root.trim())
-  const isFolder = await stat(workspace).then(
-    (found) => found.isDirectory(),
-    () => false,
-  )
-  if (!isFolder) throw new Error('WORKSPACE_NOT_FOUND')
+  if (!(await isFolder(workspace))) throw new Error('WORKSPACE_NOT_FOUND')
   return workspace
 }

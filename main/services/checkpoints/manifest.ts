@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { mapLimited } from '../../../shared/async.ts'
 import type { CheckpointManifest } from '../../../shared/git.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomic } from '../files/atomicWrite.ts'
 import { jsonText } from '../files/jsonStore.ts'
@@ -23,8 +23,8 @@ export const writeManifest = (manifest: CheckpointManifest): Promise<void> =>
 /** Null when the checkpoint has none that can be read, or only that of another one. */
 export async function readManifest(id: string): Promise<CheckpointManifest | null> {
   try {
-    const raw: unknown = JSON.parse(await readFile(fileOf(id), 'utf8'))
-    return isRecord(raw) && raw.id === id ? (raw as unknown as CheckpointManifest) : null
+    const raw = parseRecord(await readFile(fileOf(id), 'utf8'))
+    return raw?.id === id ? (raw as unknown as CheckpointManifest) : null
   } catch {
     return null
   }

@@ -40,6 +40,7 @@ export function assertAbs(path: unknown, label: string): string {
  */
 export async function assertSafeExistingRoot(path: unknown, label = 'path'): Promise<string> {
   const folder = assertSafePath(path, label)
+  if (!confineActive()) return folder
   // A folder that is not there fails in the caller's own look-up.
   const real = await realpath(folder).catch(() => null)
   if (real !== null && !isInsideAnyRoot(real)) throw refusal(label, 'OUTSIDE_WORKSPACE')

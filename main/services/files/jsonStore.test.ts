@@ -1,18 +1,17 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { jsonStore } from './jsonStore.ts'
 
 let folder: string
 let file: string
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'store-'))
+  folder = tempFolder()
   file = join(folder, 'made', 'names.json')
   vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 const names = () =>
   jsonStore<string[]>(

@@ -2,6 +2,7 @@ import { readFileSync, renameSync } from 'node:fs'
 import { basename } from 'node:path'
 import { logLine } from '../log/log.ts'
 import { writeAtomicSync } from './atomicWrite.ts'
+import { isMissing } from './errorCode.ts'
 
 /** One record in one JSON file. Every change is a single step, so two changes never overwrite each other. */
 export interface JsonStore<T> {
@@ -74,6 +75,3 @@ function parsed(text: string): unknown {
     return undefined
   }
 }
-
-export const isMissing = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && error.code === 'ENOENT'

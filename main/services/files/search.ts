@@ -2,13 +2,13 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SearchHit } from '../../../shared/files.ts'
 import { isBinary } from './binary.ts'
-import { assertSafeExistingRoot, assertSafePath } from './guards.ts'
-import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './ignore.ts'
-import { type LineMatcher, lineMatcher } from './lineMatcher.ts'
+import { assertSafeExistingRoot } from './guards.ts'
 import { MAX_FILE_BYTES } from './operations.ts'
-import { confineActive, noteWorkspaceRoot } from './roots.ts'
+import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './patterns/ignore.ts'
+import { type LineMatcher, lineMatcher } from './patterns/lineMatcher.ts'
+import { ANYTHING, exactly, fitsWhole } from './patterns/wildcards.ts'
+import { noteWorkspaceRoot } from './roots.ts'
 import { MAX_DEPTH } from './tree.ts'
-import { ANYTHING, endsOf, exactly } from './wildcards.ts'
 
 const MAX_SEARCH_FILES = 4000
 const MAX_SEARCH_HITS = 500
@@ -26,7 +26,7 @@ interface Search {
 
 /** The lines of a folder's texts that match a pattern. Silent about what it had to leave out. */
 export async function searchFiles(root: string, pattern: string, include?: string): Promise<SearchHit[]> {
-  const folder = confineActive() ? await assertSafeExistingRoot(root, 'root') : assertSafePath(root, 'root')
+  const folder = await assertSafeExistingRoot(root, 'root')
   if (pattern === '') return []
   if (pattern.length > MAX_PATTERN) throw new Error('PATTERN_TOO_LONG')
   if (/\([^)]*[+*][^)]*\)[+*{]/.test(pattern)) throw new Error('PATTERN_TOO_COMPLEX')
@@ -84,8 +84,5 @@ function includeMatcher(include = ''): (name: string) => boolean {
     .toLowerCase()
     .split('')
     .map((char) => (char === '*' ? ANYTHING : exactly(char)))
-  return (name) => {
-    const text = name.toLowerCase()
-    return endsOf(pattern, text, [0]).includes(text.length)
-  }
+  return (name) => fitsWhole(pattern, name.toLowerCase())
 }

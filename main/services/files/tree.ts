@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
 import type { TreeEntry } from '../../../shared/files.ts'
 import { assertSafeExistingRoot } from './guards.ts'
-import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './ignore.ts'
+import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './patterns/ignore.ts'
 import { confineActive, noteWorkspaceRoot } from './roots.ts'
 
 /** The deepest level that is listed; the top folder's own entries are level 0. */

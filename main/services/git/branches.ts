@@ -3,7 +3,7 @@ import { actionError, NOT_A_REPO } from './errors.ts'
 import { git } from './run.ts'
 
 /** A branch, tag or commit as git may be told of it; null for what it could take for an option or a range. */
-export function safeRef(ref: string): string | null {
+function safeRef(ref: string): string | null {
   const name = ref.trim()
   return /^(?!-)[\w./-]{1,120}$/.test(name) && !name.includes('..') ? name : null
 }

@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { clearLog, getLogExport, initLog, logLine, logPath, sessionRedactions, setLogLevel } from './log.ts'
 import { exportLogForPage, logFromPage, openLogsFolder } from './page.ts'
 import { redactText } from './redact.ts'
@@ -11,7 +11,7 @@ let file: string
 let printed: string[]
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'log-'))
+  folder = tempFolder()
   file = join(folder, 'logs', 'main.log')
   printed = []
   vi.stubEnv('VAVEDI_TEST_USERDATA', folder)
@@ -19,7 +19,6 @@ beforeEach(() => {
   initLog(folder)
   setLogLevel('info')
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 const log = () => readFileSync(file, 'utf8')
 const audit = () => readFileSync(join(folder, 'audit.jsonl'), 'utf8').trim().split('\n')

@@ -13,6 +13,8 @@ import {
 import { join } from 'node:path'
 import type { Reply } from '../../../shared/bridge/member.ts'
 import type { LogExport } from '../../../shared/bridge/settings.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { oneLine } from '../../../shared/text.ts'
 import { auditAppend } from '../safety/audit.ts'
 import { redactText } from './redact.ts'
 
@@ -135,8 +137,6 @@ function rotate(path: string): void {
   }
 }
 
-const oneLine = (text: string, limit: number): string => text.replace(/\s+/g, ' ').slice(0, limit)
-
 /** Once in the life of the program: a full disk would otherwise fill the terminal too. */
 function reportFailure(place: 'init' | 'append' | 'rotate' | 'export', error: unknown): void {
   if (failureReported) return
@@ -144,8 +144,7 @@ function reportFailure(place: 'init' | 'append' | 'rotate' | 'export', error: un
   print(process.stderr, `[varova][logService] ${place}: ${reasonOf(error)}\n`)
 }
 
-const reasonOf = (error: unknown): string =>
-  (error instanceof Error ? error.message : String(error ?? '')).slice(0, 240)
+const reasonOf = (error: unknown): string => messageOf(error).slice(0, 240)
 
 function print(stream: NodeJS.WriteStream, text: string): void {
   holdErrors(stream)

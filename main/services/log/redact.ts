@@ -1,4 +1,4 @@
-export const REDACTED = '«redacted»'
+const REDACTED = '«redacted»'
 
 const VALUE = String.raw`(?:"[^"]*"|'[^']*'|[^\s&;"']+)`
 const TOKEN = '[A-Za-z0-9._~+/=-]{8,}'

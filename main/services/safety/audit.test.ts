@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { createHeadlessPlatform } from '../../platform/headless.ts'
 import { setPlatform } from '../../platform/index.ts'
 import { auditAppend, auditClear, auditRecent, readAuditFile } from './audit.ts'
@@ -11,16 +11,13 @@ let file: string
 const send = vi.fn()
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'audit-'))
+  folder = tempFolder()
   file = join(folder, 'audit.jsonl')
   vi.stubEnv('VAVEDI_TEST_USERDATA', folder)
   send.mockClear()
   setPlatform({ ...createHeadlessPlatform(), send })
 })
-afterEach(() => {
-  setPlatform(createHeadlessPlatform())
-  rmSync(folder, { recursive: true, force: true })
-})
+afterEach(() => setPlatform(createHeadlessPlatform()))
 
 const long = (length: number) => ({ a: 'x'.repeat(length - '{"a":""}'.length) })
 
@@ -59,10 +56,12 @@ test('a full trail starts anew and keeps the one before; clearing removes both',
   expect([existsSync(file), existsSync(`${file}.1`)]).toEqual([false, false])
 })
 
-test('a trail that cannot be written stops nobody', () => {
+test('a trail that cannot be written stops nobody, and says so once', () => {
+  const error = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   rmSync(folder, { recursive: true })
   writeFileSync(folder, '')
-  expect(auditAppend('permission', 'x')).toBeNull()
+  for (const detail of ['x', 'y']) expect(auditAppend('permission', detail)).toBeNull()
+  expect(error.mock.calls).toEqual([[expect.stringMatching(/^\[varova\] audit: EEXIST/)]])
   expect(send).not.toHaveBeenCalled()
   expect(auditRecent()).toEqual([])
 })

@@ -2,12 +2,15 @@ import { appendFileSync, mkdirSync, readFileSync, renameSync, rmSync, statSync }
 import { join } from 'node:path'
 import type { Push } from '../../../shared/bridge/member.ts'
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import type { AuditEntry, AuditKind } from '../../../shared/security.ts'
 import { platform } from '../../platform/index.ts'
 import { redactText } from '../log/redact.ts'
 
 const MAX_BYTES = 2 * 1024 * 1024
+
+let failureReported = false
 
 /** Adds an entry to the trail and shows it to the page; null when it could not be written. Never throws. */
 export function auditAppend(kind: AuditKind, detail?: unknown): AuditEntry | null {
@@ -18,8 +21,10 @@ export function auditAppend(kind: AuditKind, detail?: unknown): AuditEntry | nul
     mkdirSync(platform().paths.userData(), { recursive: true })
     rotateWhenFull(path)
     appendFileSync(path, `${JSON.stringify(entry)}\n`, { mode: 0o600 })
-  } catch {
-    // The log writes here, so this failure cannot go to the log; what was to be recorded goes on.
+  } catch (error) {
+    // The log writes here too, so this failure cannot go there. What was to be recorded goes on.
+    if (!failureReported) process.stderr.write(`[varova] audit: ${messageOf(error)}\n`)
+    failureReported = true
     return null
   }
   sendSecurityEvent(PUSHES.onSecurityEvent, entry)
@@ -98,11 +103,4 @@ function auditLines(): string[] {
   }
 }
 
-function entryIn(line: string): AuditEntry | null {
-  try {
-    const entry: unknown = JSON.parse(line)
-    return isRecord(entry) ? (entry as unknown as AuditEntry) : null
-  } catch {
-    return null
-  }
-}
+const entryIn = (line: string) => parseRecord(line) as AuditEntry | null

@@ -108,7 +108,7 @@ test.each([
 })
 
 describe('a long line is rated in a moment', () => {
-  // Each of these once took a pattern years, or would take a careless one.
+  // A careless pattern would need years for any of these.
   test.each([
     `rm ${'--aa '.repeat(4000)}x`,
     `git push ${'--force '.repeat(2000)}x`,

@@ -10,8 +10,9 @@ const KEY_FILES = String.raw`\.ssh[\\/]|id_rsa|id_ed25519|\.env\b|\.netrc|\.aws[
 const SECRET_FILES = String.raw`${KEY_FILES}|id_ecdsa|credentials\b`
 
 /**
- * The first place further on in the statement, and no other: where a later one would do, the first does too. The
- * number is that of the group in its pattern.
+ * The first such text further on in the statement. Left to itself, an expression tries every later one too, which on a
+ * long line takes hours; a look-ahead and a reference to its group forbid that. `group` is the group's number in the
+ * whole pattern.
  */
 const firstLater = (what: string, group: number): string => `(?=(${SAME_STATEMENT}?(?:${what})))\\${group}`
 

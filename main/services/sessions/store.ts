@@ -3,11 +3,14 @@ import { readdir, readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { mapLimited } from '../../../shared/async.ts'
 import type { Reply } from '../../../shared/bridge/member.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { parseRecord } from '../../../shared/parseRecord.ts'
 import type { SessionMeta, SessionRecord } from '../../../shared/session.ts'
+import { oneLine } from '../../../shared/text.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomic } from '../files/atomicWrite.ts'
-import { isMissing } from '../files/jsonStore.ts'
+import { isMissing } from '../files/errorCode.ts'
+import { logOnce } from '../log/logOnce.ts'
 import { safeId } from './ids.ts'
 import { normalizeRecord } from './sanitize.ts'
 
@@ -99,7 +102,7 @@ export async function forkSession(id: string): Promise<Reply<{ sessionId: string
 }
 
 export async function renameSession(id: string, title: string): Promise<Reply<{ session: SessionMeta }>> {
-  const name = title.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE)
+  const name = oneLine(title, MAX_TITLE)
   if (!name) return { ok: false, error: 'TITLE_REQUIRED' }
   const session = await load(id)
   if (!session) return { ok: false, error: 'SESSION_NOT_FOUND' }
@@ -110,16 +113,18 @@ async function replyOf<Result extends object>(work: () => Promise<Result>): Prom
   try {
     return { ok: true, ...(await work()) }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return { ok: false, error: messageOf(error) }
   }
 }
 
 /** What a session's file holds; null when it cannot be read or is none of ours. */
 async function readRecord(id: string): Promise<Partial<SessionRecord> | null> {
   try {
-    const raw: unknown = JSON.parse(await readFile(fileOf(id), 'utf8'))
-    return isRecord(raw) ? raw : null
-  } catch {
+    const raw = parseRecord(await readFile(fileOf(id), 'utf8'))
+    if (!raw) logOnce('warn', 'sessions', `${id}.json is damaged and not shown`)
+    return raw
+  } catch (error) {
+    if (!isMissing(error)) logOnce('warn', 'sessions', `${id}.json cannot be read: ${messageOf(error)}`)
     return null
   }
 }

@@ -1,11 +1,11 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '../../../shared/isRecord.ts'
-import type { MCPServerConfig } from '../../../shared/mcp.ts'
 import type { ProviderId } from '../../../shared/providers.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
+import { trimmedText } from '../../../shared/text.ts'
 import { setLogLevel } from '../log/log.ts'
 import { isMaskedSecret } from './secretCodec.ts'
-import { mapSecrets, maskSettingsForRenderer, secretsIn } from './secretPlaces.ts'
+import { maskSettingsForRenderer } from './secretPlaces.ts'
 import { getSettings, saveSettings } from './store.ts'
 
 /** The record as the page has it: the one it last read, or last sent. */
@@ -40,15 +40,6 @@ export function saveSettingsFromPage(record: unknown): AppSettings {
 
 /** The key behind what the page sent: the stored one for a mask, undefined for none. */
 export function unwrapMaskedKey(provider: ProviderId, key: unknown): string | undefined {
-  const text = typeof key === 'string' ? key.trim() : ''
+  const text = trimmedText(key)
   return isMaskedSecret(text) ? getSettings().providers[provider]?.apiKey : text || undefined
-}
-
-/** The same for the variables and headers of an MCP server. */
-export function unwrapMaskedServer(server: MCPServerConfig): MCPServerConfig {
-  const stored = secretsIn(getSettings())
-  const { mcpServers } = mapSecrets({ mcpServers: [server] }, (text, place) =>
-    isMaskedSecret(text) ? (stored.get(place) ?? '') : text,
-  )
-  return mcpServers[0] ?? server
 }

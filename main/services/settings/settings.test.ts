@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import type { Keystore } from '../../platform/types.ts'
 
 let folder: string
@@ -10,14 +10,13 @@ let file: string
 let warnings: string[]
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'settings-'))
+  folder = tempFolder()
   file = join(folder, 'settings.json')
   warnings = []
   vi.stubEnv('VAVEDI_TEST_USERDATA', folder)
   vi.spyOn(process.stdout, 'write').mockReturnValue(true)
   vi.spyOn(process.stderr, 'write').mockImplementation((text) => warnings.push(String(text)) > 0)
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 /** Never the same bytes twice, like a real one; locked, it still encrypts nothing and decrypts nothing. */
 function fakeKeystore(): Keystore & { locked: boolean } {
@@ -134,9 +133,7 @@ test('a key is stored encrypted, shown masked, kept by its mask and removed by a
 })
 
 test('the variables and headers of an MCP server are secrets, character by character', async () => {
-  const { getSettings, readSettingsForPage, saveSettingsFromPage, unwrapMaskedServer } = await start(
-    fakeKeystore(),
-  )
+  const { getSettings, readSettingsForPage, saveSettingsFromPage } = await start(fakeKeystore())
   const server = { id: 'a', name: 'A', env: { TOKEN: 'abcdef-123456', MODE: 'plain:x\n', NONE: '' } }
   saveSettingsFromPage({ ...readSettingsForPage(), mcpServers: [server] })
   expect(readFileSync(file, 'utf8')).not.toMatch(/abcdef|plain/)
@@ -147,7 +144,6 @@ test('the variables and headers of an MCP server are secrets, character by chara
   const other = { id: 'b', name: 'B', headers: { TOKEN: 'abcde…3456' } }
   saveSettingsFromPage({ ...page, mcpServers: [other, masked] })
   expect(getSettings().mcpServers).toEqual([{ ...other, headers: { TOKEN: '' } }, server])
-  expect(unwrapMaskedServer(masked)).toEqual(server)
 })
 
 test('without a keystore a key lives in memory alone; server variables must survive a restart', async () => {

@@ -8,9 +8,11 @@ import {
   DEFAULT_SETTINGS,
   normalizeAllowModelFailover,
 } from '../../../shared/settings.ts'
+import { trimmedText } from '../../../shared/text.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomicSync } from '../files/atomicWrite.ts'
-import { isMissing, jsonText, setAside } from '../files/jsonStore.ts'
+import { isMissing } from '../files/errorCode.ts'
+import { jsonText, setAside } from '../files/jsonStore.ts'
 import { logLine } from '../log/log.ts'
 import { migrateSettings } from './migrate.ts'
 import { warn } from './secretCodec.ts'
@@ -128,7 +130,7 @@ function providerEntries(providers: unknown): AppSettings['providers'] {
   const entries = Object.entries(providers).flatMap(([id, entry]) => {
     if (!isRecord(entry)) return []
     const { baseUrl, ...rest } = entry
-    const address = typeof baseUrl === 'string' ? baseUrl.trim() : ''
+    const address = trimmedText(baseUrl)
     return [[id, address === '' ? rest : { ...rest, baseUrl: address }]]
   })
   return Object.fromEntries(entries)

@@ -1,5 +1,6 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { platform } from '../../platform/index.ts'
 import { logLine } from '../log/log.ts'
 import { redactText } from '../log/redact.ts'
@@ -30,7 +31,7 @@ export async function runCaptured(
   try {
     assertHardCommandSafe(command)
   } catch (refusal) {
-    return { output: refusal instanceof Error ? refusal.message : String(refusal), exitCode: -1 }
+    return { output: messageOf(refusal), exitCode: -1 }
   }
   logStart(command, folder)
 

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { ApprovalRequestEvent } from '../../../../shared/agentEvents.ts'
 import type { ApprovalDecision } from '../../../../shared/agentRun.ts'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { logLine } from '../../../services/log/log.ts'
 import type { Run } from '../run/run.ts'
 
 /** Puts a card before the user; null when nobody answers it. */
@@ -15,7 +17,8 @@ export async function askUser(
     const decision = await io.getDecision(requestId)
     // A run that is stopped refuses all its cards at once. That is no answer to any of them.
     return decision?.requestId === requestId ? decision : null
-  } catch {
+  } catch (error) {
+    logLine('warn', 'agent', `"${card.title}" could not be asked: ${messageOf(error)}`)
     return null
   }
 }

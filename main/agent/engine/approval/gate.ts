@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import type { ApprovalRequest } from '../../../../shared/agentRun.ts'
+import { oneLine } from '../../../../shared/text.ts'
 import { rememberAllow, rememberDeny, sessionVerdict } from '../../../services/approvals/sessions.ts'
 import { auditAppend } from '../../../services/safety/audit.ts'
 import { isMutatingCommand } from '../../../services/safety/mutating.ts'
@@ -85,9 +86,10 @@ function readOnlyRule(
   const { path, command = '', toolName, destructive } = payload
   if (kind === 'write' || kind === 'delete') {
     const isPlan = kind === 'write' && path && resolve(workspace, path) === resolve(workspace, 'plan.md')
-    return taskMode === 'plan' && isPlan ? null : `${kind} denied — ${shortened(path ?? title)}`
+    return taskMode === 'plan' && isPlan ? null : `${kind} denied — ${oneLine(path ?? title, 120)}`
   }
-  if (kind === 'command' && isMutatingCommand(command)) return `command mutates state — ${shortened(command)}`
+  if (kind === 'command' && isMutatingCommand(command))
+    return `command mutates state — ${oneLine(command, 120)}`
   if (kind === 'mcp' && destructive) return `destructive tool denied — ${toolName}`
   return null
 }
@@ -107,5 +109,3 @@ async function decideDoomLoop(run: Run, { kind, title, detail, payload }: Approv
 }
 
 const PROCEED: ReadonlySet<string> = new Set(['allow', 'always', 'always_session', 'always_project'])
-
-const shortened = (text: string) => text.replace(/\s+/g, ' ').slice(0, 120)

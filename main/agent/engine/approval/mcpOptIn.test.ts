@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { mcpNameAliases, resolveMcpTool } from './mcpNames.ts'
-import { isAskedFor, userText } from './mcpOptIn.ts'
+import { mcpNameAliases } from './mcpAliases.ts'
+import { isAskedFor, resolveMcpTool, userText } from './mcpOptIn.ts'
 
 const SERVERS: McpServerWithTools[] = [
   { id: '1', name: 'Weather Tools', tools: [{ name: 'read' }, { name: 'Get Forecast' }] },

@@ -1,7 +1,10 @@
 import type { ApprovalRequest } from '../../../../shared/agentRun.ts'
+import type { McpServerWithTools } from '../../../../shared/mcp.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
+import { slugMcpName, splitMcpName } from '../../mcp/names.ts'
+import { mcpToolDefs } from '../../mcp/toolDefs.ts'
 import type { Run } from '../run/run.ts'
-import { type McpTool, mcpNameAliases, resolveMcpTool } from './mcpNames.ts'
+import { mcpNameAliases } from './mcpAliases.ts'
 
 /**
  * A server's tool is somebody else's program: the agent may not reach for one of its own accord. Answers with what to
@@ -16,6 +19,21 @@ export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string 
   if (isWanted) return null
   const label = tool ? `${tool.server} → ${tool.tool}` : toolName || 'MCP tool'
   return `\n[MCP opt-in] An MCP tool (${label}) was invoked without an explicit request. You called an MCP tool the user didn't ask for — confirm it's necessary or use the 145 core tools instead. Approval is required; full-access mode never auto-approves MCP.\n`
+}
+
+interface McpTool {
+  server: string
+  tool: string
+}
+
+/** The server and tool behind a name, which may be the tool's own or the one that the model calls. */
+export function resolveMcpTool(name: string, servers: readonly McpServerWithTools[]): McpTool | null {
+  if (!name) return null
+  const defs = mcpToolDefs(servers)
+  const found =
+    defs.find(({ mcpToolName = '' }) => slugMcpName(mcpToolName) === slugMcpName(name)) ??
+    defs.find((def) => def.name === name)
+  return found ? { server: found.mcpServerName ?? '', tool: found.mcpToolName ?? '' } : splitMcpName(name)
 }
 
 /** Whether the user's own words name the tool or its server, or ask for servers at large. */

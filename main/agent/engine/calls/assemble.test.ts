@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { assembleCalls } from './assemble.ts'
 import { alternatingDoom } from './doomLoop.ts'
-import { actionableFixFrom, malformedToolCallKey, normalizedToolCallKey } from './keys.ts'
+import { actionableFixFrom } from './failureBreaker.ts'
+import { malformedToolCallKey, normalizedToolCallKey } from './keys.ts'
 
 const assemble = (text: string, ...calls: [id: string, name: string, args: string][]) =>
   assembleCalls(new Map(calls.map(([id, name, args]) => [id, { name, args }])), text, [])

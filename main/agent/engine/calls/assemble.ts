@@ -1,8 +1,9 @@
+import { parseRecord } from '../../../../shared/parseRecord.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
 import { TEMP_TOOL_ID_PREFIX } from '../../providers/toolCalls.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'
 import { getToolDefs } from '../../tools/definitions.ts'
-import { parseObject, parseToolArgs } from './parseArgs.ts'
+import { parseToolArgs } from './parseArgs.ts'
 import {
   countToolFences,
   markDroppedBlocks,
@@ -50,7 +51,7 @@ function pruneTempToolCalls(pending: PendingCalls): void {
   const final = [...pending].filter(([id]) => !isTemporary(id)).map(([, call]) => call)
   for (const [id, early] of pending) {
     const isReplaced = ({ name, args }: { name: string; args: string }) =>
-      name === early.name && (args.startsWith(early.args) || !parseObject(early.args))
+      name === early.name && (args.startsWith(early.args) || !parseRecord(early.args))
     if (isTemporary(id) && final.some(isReplaced)) pending.delete(id)
   }
 }
@@ -73,5 +74,5 @@ function repaired(call: ProviderToolCall, isKnown: (name: string) => boolean): P
   if (envelopeName && !isKnown(call.name) && isKnown(envelopeName))
     return { ...call, name: envelopeName, args: JSON.stringify(parsed) }
   // What looks like a wrapper may be the tool's own arguments.
-  return parseObject(call.args) ? call : { ...call, args: JSON.stringify(parsed) }
+  return parseRecord(call.args) ? call : { ...call, args: JSON.stringify(parsed) }
 }

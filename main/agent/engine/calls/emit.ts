@@ -2,14 +2,14 @@ import { redactSecrets } from '../../../services/safety/redact.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { toolResultImages } from '../../tools/files/image.ts'
 import type { Run } from '../run/run.ts'
-import { changesThings, isWrite } from './evidence.ts'
+import { changesThings } from './evidence.ts'
 import type { CallMemory } from './execute.ts'
 import { noteFailure, noteSuccess } from './failureBreaker.ts'
 import type { CallOutcome, PreparedCall } from './prepare.ts'
 
 export interface AnsweredCall {
   result: ProviderMessage
-  /** What the model must be told beside the result. It stands after all results of the turn, or providers refuse them. */
+  /** What the model must be told beside the result. Providers want it behind all results of the turn. */
   notes: string[]
 }
 
@@ -33,7 +33,6 @@ export function emitPrepared(
   const { counters } = run
   counters.lastToolCallOk = ok
   if (!ok) counters.toolFailures++
-  else if (isWrite(call)) counters.successfulWrites++
   run.sink.emit({ type: 'tool_result', toolCallId: call.id, ok, output: redactSecrets(output) })
   run.trace.step({ kind: 'tool_result', name: call.name, ok, chars: output.length })
   if (!ok) return { result, notes: noteFailure(run, breaker, call, output) }

@@ -1,5 +1,6 @@
 import { relative } from 'node:path'
 import { isRecord } from '../../../../shared/isRecord.ts'
+import { trimmedText } from '../../../../shared/text.ts'
 import { isMutatingCommand } from '../../../services/safety/mutating.ts'
 import type { ToolArgs, ToolContext } from '../../toolkit/context.ts'
 import { isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
@@ -7,9 +8,10 @@ import type { Run } from '../run/run.ts'
 import type { PreparedCall } from './prepare.ts'
 
 const EDIT_TOOLS: ReadonlySet<string> = new Set(['write_file', 'edit_file', 'multi_edit', 'multi_file_edit'])
-const WRITE_TOOLS: ReadonlySet<string> = new Set([...EDIT_TOOLS, 'create_file', 'make_document'])
 const CHANGE_TOOLS: ReadonlySet<string> = new Set([
-  ...WRITE_TOOLS,
+  ...EDIT_TOOLS,
+  'create_file',
+  'make_document',
   'move_path',
   'delete_path',
   'lsp_rename',
@@ -18,15 +20,13 @@ const CHANGE_TOOLS: ReadonlySet<string> = new Set([
 ])
 const COMMAND_TOOLS: ReadonlySet<string> = new Set(['run_command', 'run_background'])
 
-export const isWrite = ({ name }: PreparedCall): boolean => WRITE_TOOLS.has(name)
-
 /** Whether a call that went well may have changed what other calls find. */
 export function changesThings({ name, parsed }: PreparedCall): boolean {
   return CHANGE_TOOLS.has(name) || (COMMAND_TOOLS.has(name) && isMutatingCommand(commandOf(parsed)))
 }
 
-/** The absolute paths of the files that a call is about to edit. */
-export function editedPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
+/** The absolute paths of the files that a call was to edit. */
+function editedPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
   if (!EDIT_TOOLS.has(name)) return []
   const records = [parsed, parsed.edits, parsed.files].flat().filter(isRecord)
   const paths = records.map(({ path }) => path).filter((path) => typeof path === 'string' && path !== '')
@@ -34,21 +34,14 @@ export function editedPaths({ name, parsed }: PreparedCall, ctx: ToolContext): s
 }
 
 /** Writes down what a call has done, for the report of the run and the checks at its end. */
-export function recordEvidence(
-  run: Run,
-  ctx: ToolContext,
-  call: PreparedCall,
-  ok: boolean,
-  edited: string[],
-) {
+export function recordEvidence(run: Run, ctx: ToolContext, call: PreparedCall, ok: boolean): void {
   const { evidence, gates } = run
   const { name, parsed } = call
   countUse(run, name, ok)
-  for (const path of edited) {
-    const file = isInsideWorkspace(path, ctx) ? relative(ctx.workspace, path) : path
-    if (ok) evidence.touchedFiles.add(file)
-    // An earlier edit of the file stands, and with it what the file was before.
-    else if (!evidence.touchedFiles.has(file)) gates.dropTouch(path)
+  for (const path of editedPaths(call, ctx)) {
+    // Of several files some may have been written although the call failed.
+    if (!ok && !gates.hasTouched(path)) continue
+    evidence.touchedFiles.add(isInsideWorkspace(path, ctx) ? relative(ctx.workspace, path) : path)
   }
   const command = COMMAND_TOOLS.has(name) ? commandOf(parsed).slice(0, 240) : ''
   if (command) evidence.commandsRun.push({ cmd: command, ok })
@@ -61,7 +54,7 @@ export function countUse({ evidence }: Run, name: string, ok: boolean): void {
   evidence.toolUsage.set(name, use)
 }
 
-const commandOf = ({ command }: ToolArgs) => (typeof command === 'string' ? command.trim() : '')
+const commandOf = ({ command }: ToolArgs) => trimmedText(command)
 
 const todosOf = (items: readonly unknown[]) =>
   items.slice(0, 50).map((item) => {

@@ -1,10 +1,10 @@
+import { messageOf } from '../../../../shared/messageOf.ts'
 import { MALFORMED_JSON_MSG } from '../../prompts/engineTexts.ts'
-import { msgOf } from '../../toolkit/args.ts'
 import { fail, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { executeTool } from '../../tools/dispatch.ts'
 import { currentMode, type Run } from '../run/run.ts'
 import { stopDoomLoop } from './doomLoop.ts'
-import { countUse, editedPaths, recordEvidence } from './evidence.ts'
+import { countUse, recordEvidence } from './evidence.ts'
 import { blockedRetry, type FailureBreaker, hasFailed } from './failureBreaker.ts'
 import type { CallOutcome, PreparedCall } from './prepare.ts'
 
@@ -41,17 +41,14 @@ export async function execPrepared(
     const stopped = watched ? await stopDoomLoop(run, ctx, memory.recent, call) : null
     return stopped ? fail(stopped) : await dispatch(run, ctx, call)
   } catch (error) {
-    return fail(`Tool error: ${msgOf(error)}`)
+    return fail(`Tool error: ${messageOf(error)}`)
   }
 }
 
 async function dispatch(run: Run, ctx: ToolContext, call: PreparedCall): Promise<ToolOutcome> {
-  const edited = editedPaths(call, ctx)
-  // The files are read as they are before the call changes them; a slow read never holds it up.
-  for (const path of edited) void run.gates.recordTouch(path)
   const started = Date.now()
   const outcome = await executeTool(call.name, call.args, ctx)
   run.journal?.event({ type: 'tool', name: call.name, ok: outcome.ok, ms: Date.now() - started })
-  recordEvidence(run, ctx, call, outcome.ok, edited)
+  recordEvidence(run, ctx, call, outcome.ok)
   return outcome
 }

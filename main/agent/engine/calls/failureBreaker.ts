@@ -4,7 +4,6 @@ import {
   TOOL_LOOP_BREAKER_NUDGE,
 } from '../../prompts/engineTexts.ts'
 import type { Run } from '../run/run.ts'
-import { actionableFixFrom } from './keys.ts'
 import type { CallOutcome, PreparedCall } from './prepare.ts'
 
 /** A call that has failed this often is not run again until something has changed. */
@@ -97,3 +96,13 @@ function announce(run: Run, breaker: FailureBreaker, { name, loopKey }: Prepared
 
 const errorAndFix = (output: string) =>
   `EXACT TOOL ERROR: ${output.slice(0, 500)}\nEXACT FIX: ${actionableFixFrom(output)}`
+
+/** What a failed tool's answer says to do: behind "Fix:", behind its last dash, or its last line. */
+export function actionableFixFrom(output: string): string {
+  const lines = output.split(/\r?\n/).map((line) => line.trim())
+  const last = lines.findLast((line) => line !== '') ?? 'Change the arguments or use a different tool.'
+  const line = last.replace(/^\[[^\]]*\]\s*/, '').replace(/^system note\s*/i, '')
+  const named = /(?:^|\s)(?:Fix|FIX|fix)\s*[:：](.*)$/.exec(line)?.[1]?.trim() ?? ''
+  const tail = /\s[—–-]\s([^—–-]{8,})$/.exec(line)?.[1]?.trim()
+  return (named.length >= 8 ? named : (tail ?? line)).slice(0, 320)
+}

@@ -31,18 +31,7 @@ function normalizeToolArgsValue(value: unknown): unknown {
       .replace(/^[A-Z](?=:\/)/, (drive) => drive.toLowerCase())
   if (Array.isArray(value)) return value.map(normalizeToolArgsValue)
   if (!isRecord(value)) return value
-  const members = Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))
   return Object.fromEntries(
-    members.map(([key, member]) => [key.toLowerCase(), normalizeToolArgsValue(member)]),
+    Object.entries(value).map(([key, member]) => [key.toLowerCase(), normalizeToolArgsValue(member)]),
   )
-}
-
-/** What a failed tool's answer says to do: behind "Fix:", behind its last dash, or its last line. */
-export function actionableFixFrom(output: string): string {
-  const lines = output.split(/\r?\n/).map((line) => line.trim())
-  const last = lines.findLast((line) => line !== '') ?? 'Change the arguments or use a different tool.'
-  const line = last.replace(/^\[[^\]]*\]\s*/, '').replace(/^system note\s*/i, '')
-  const named = /(?:^|\s)(?:Fix|FIX|fix)\s*[:：](.*)$/.exec(line)?.[1]?.trim() ?? ''
-  const tail = /\s[—–-]\s([^—–-]{8,})$/.exec(line)?.[1]?.trim()
-  return (named.length >= 8 ? named : (tail ?? line)).slice(0, 320)
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord.ts'
+import { parseRecord } from '../../../../shared/parseRecord.ts'
 import type { ToolArgs } from '../../toolkit/context.ts'
 
 export interface ParsedArgs {
@@ -13,27 +14,17 @@ export interface ParsedArgs {
  */
 export function parseToolArgs(text: string): ParsedArgs | null {
   const trimmed = text.trim()
-  const whole = parseObject(trimmed)
+  const whole = parseRecord(trimmed)
   if (whole) return unwrapToolEnvelope(whole) ?? { parsed: whole, envelopeName: '' }
 
   const slices = extractTopLevelJsonObjects(trimmed)
   for (const slice of slices) {
-    const wrapped = unwrapToolEnvelope(parseObject(slice))
+    const wrapped = unwrapToolEnvelope(parseRecord(slice))
     if (wrapped) return wrapped
   }
   // A bare object counts at the start alone: further on it may be anything.
-  const leading = trimmed.startsWith('{') ? parseObject(slices[0] ?? '') : null
+  const leading = trimmed.startsWith('{') ? parseRecord(slices[0] ?? '') : null
   return leading && { parsed: leading, envelopeName: '' }
-}
-
-/** The value of a text that is one JSON object; nothing for any other text. */
-export function parseObject(text: string): ToolArgs | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
 }
 
 /** Models write `{"tool", "args"}` as well as `{"name", "arguments"}`. */

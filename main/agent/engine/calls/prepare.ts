@@ -1,7 +1,7 @@
+import { parseRecord } from '../../../../shared/parseRecord.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'
 import type { ToolArgs, ToolOutcome } from '../../toolkit/context.ts'
 import { malformedToolCallKey, normalizedToolCallKey, toolCallHash } from './keys.ts'
-import { parseObject } from './parseArgs.ts'
 
 /** One call, ready to run. */
 export interface PreparedCall extends ProviderToolCall {
@@ -22,7 +22,7 @@ export interface CallOutcome extends ToolOutcome {
 
 export function prepareCall(call: ProviderToolCall): PreparedCall {
   const { name, args } = call
-  const parsed = parseObject(args)
+  const parsed = parseRecord(args)
   if (!parsed)
     return { ...call, parsed: {}, invalid: true, fingerprint: '', loopKey: malformedToolCallKey(name, args) }
   return {

@@ -2,10 +2,11 @@ import { localize } from '../../../../shared/runVocabulary.ts'
 import { logLine } from '../../../services/log/log.ts'
 import { clearRunGates, getRunGates } from '../../gates/runGates.ts'
 import { clearGuard } from '../../tools/edit/guard.ts'
-import { briefErr, friendlyError } from '../errors.ts'
+import { briefErr } from '../errors.ts'
 import type { LoopResult } from '../loop/types.ts'
 import { rememberWrites } from '../run/checkpoints.ts'
 import { isAborted, type Run } from '../run/run.ts'
+import { tellFailure } from '../run/tellFailure.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { meetGoal, planDraft, savePlan, sendFinalEvents, sendPlan } from './finalEvents.ts'
 import { endRequest } from './report.ts'
@@ -48,7 +49,7 @@ export function endEarly(run: Run, request: ReportRequest): void {
   sendTurnEnd(run)
 }
 
-/** Ends a run that an exception broke off, which is also how a run ends that is stopped while the model answers. */
+/** Ends a run that an exception broke off. One that is stopped while the model answers ends here too. */
 export function failRun(run: Run, failure: unknown): void {
   try {
     const tools = run.counters.toolCalls
@@ -92,7 +93,7 @@ function endAborted(run: Run, request: Omit<ReportRequest, 'outcome'>): void {
 }
 
 function endFailed(run: Run, failure: unknown): void {
-  run.sink.sendError(friendlyError(failure, run.params.model))
+  tellFailure(run, failure)
   emitTaskReport(run, { outcome: 'error', note: run.sink.errorText ?? '' })
   sendTurnEnd(run)
 }

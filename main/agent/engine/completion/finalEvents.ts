@@ -1,6 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { messageOf } from '../../../../shared/messageOf.ts'
 import type { RunUsage } from '../../../../shared/usage.ts'
+import { errorCode } from '../../../services/files/errorCode.ts'
+import { logLine } from '../../../services/log/log.ts'
 import { GOAL_MARKER } from '../../prompts/engineTexts.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
@@ -36,8 +39,9 @@ export function savePlan(run: Run, answer: string): void {
     const plan = (answer || synthesizePlanFallback(run)).slice(0, 50_000)
     writeFileSync(join(run.workspace, 'plan.md'), plan, { flag: 'wx' })
     evidence.touchedFiles.add('plan.md')
-  } catch {
-    // It is there already, or nothing can be written here. The plan stands in the conversation as well.
+  } catch (error) {
+    // The plan stands in the conversation as well.
+    if (errorCode(error) !== 'EEXIST') logLine('warn', 'agent', `no plan.md: ${messageOf(error)}`)
   }
   run.sink.notice('plan', PLAN_NOTICE)
 }

@@ -228,9 +228,7 @@ test('a stopped run begins no further call', async () => {
 test('a pass ends with its turns', async () => {
   const { start } = await play(
     [turn.tool('tool_help', { query: 'a' }), turn.tool('tool_help', { query: 'b' })],
-    {
-      maxTurns: 2,
-    },
+    { maxTurns: 2 },
   )
   const result = await start()
   expect(result).toMatchObject({

@@ -2,8 +2,8 @@ import { logLine } from '../../../services/log/log.ts'
 import { silentStopFallback } from '../../prompts/engineTexts.ts'
 import type { StreamResult } from '../../providers/types.ts'
 import { type AssembledCalls, assembleCalls } from '../calls/assemble.ts'
-import { friendlyError } from '../errors.ts'
 import { isAborted, type Run } from '../run/run.ts'
+import { tellFailure } from '../run/tellFailure.ts'
 import type { Attempt } from './attempt.ts'
 import { endLoop, type Loop, openLoop } from './loopState.ts'
 import { modelTurn } from './modelTurn.ts'
@@ -66,16 +66,14 @@ function reportTextCalls({ sink }: Run, { fromText, dropped }: AssembledCalls) {
 
 function endAnswered(run: Run, loop: Loop, { stopReason }: StreamResult, finalText: string): LoopResult {
   if (stopReason === 'refusal') {
-    const refusal = new Error('The model refused to continue this turn (provider refusal).')
-    run.sink.sendError(friendlyError(refusal, run.params.model))
+    tellFailure(run, new Error('The model refused to continue this turn (provider refusal).'))
   }
   return endLoop(loop, { finalText, stopReason })
 }
 
 function endFailed(run: Run, loop: Loop, { text, error }: Attempt): LoopResult {
-  const message = friendlyError(error, run.params.model)
+  const message = tellFailure(run, error)
   if (text) run.sink.notice('sys', `\n\n[stream interrupted — ${message}]`)
-  run.sink.sendError(message)
   return endLoop(loop, { finalText: text, stopReason: 'error' })
 }
 

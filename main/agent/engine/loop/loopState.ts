@@ -3,14 +3,14 @@ import type { ProviderMessage } from '../../providers/types.ts'
 import type { CallMemory } from '../calls/execute.ts'
 import { newFailureBreaker } from '../calls/failureBreaker.ts'
 import type { RunUsageTotals } from '../run/usage.ts'
-import { createTranscriptTracker, type TranscriptTracker } from '../transcript/size.ts'
 import type { LoopOptions, LoopResult } from './types.ts'
 
 /** One pass of the turn loop. A later pass begins with all of it empty. */
 export interface Loop {
   readonly options: LoopOptions
   readonly messages: ProviderMessage[]
-  readonly size: TranscriptTracker
+  /** The size of `messages`, without reading them again at every turn. */
+  chars: number
   readonly usage: RunUsageTotals
   lastTurn: UsageRecord
   readonly calls: CallMemory
@@ -22,7 +22,7 @@ export function openLoop(options: LoopOptions): Loop {
   return {
     options,
     messages: [...options.messages],
-    size: createTranscriptTracker(options.messages),
+    chars: options.messages.reduce((sum, message) => sum + charsOf(message), 0),
     usage: { inputTokens: 0, outputTokens: 0, costUsd: 0, cacheRead: 0, cacheCreation: 0, attempts: [] },
     lastTurn: { inputTokens: 0, outputTokens: 0, costUsd: 0 },
     calls: { breaker: newFailureBreaker(), recent: [] },
@@ -33,8 +33,10 @@ export function openLoop(options: LoopOptions): Loop {
 /** The only way into the conversation of a pass. */
 export function say(loop: Loop, message: ProviderMessage): void {
   loop.messages.push(message)
-  loop.size.push(message)
+  loop.chars += charsOf(message)
 }
+
+const charsOf = (message: ProviderMessage): number => JSON.stringify(message).length
 
 export function endLoop(loop: Loop, ending: Partial<LoopResult> = {}): LoopResult {
   const { messages, usage, lastTurn } = loop

@@ -1,3 +1,4 @@
+import { oneLine } from '../../../../shared/text.ts'
 import type { Run } from '../run/run.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { drainSessionQueue, drainSteers, queueItemText, queueLength } from '../session/queue.ts'
@@ -23,7 +24,7 @@ export function deliverSteers({ params, sink }: Run, loop: Loop): void {
   for (const steer of steers) {
     say(loop, { role: 'user', text: queueItemText(steer) })
     sink.emit({ type: 'steer_injected', text: steer.text })
-    sink.notice('sys', `\n[steered: ${steer.text.replace(/\s+/g, ' ').slice(0, 120)}]\n`)
+    sink.notice('sys', `\n[steered: ${oneLine(steer.text, 120)}]\n`)
   }
   if (steers.length > 0) sink.emit({ type: 'queued_count', n: queueLength(params.sessionId) })
 }

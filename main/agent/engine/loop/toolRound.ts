@@ -2,7 +2,6 @@ import type { ProviderMessage } from '../../providers/types.ts'
 import { emitPrepared } from '../calls/emit.ts'
 import { execPrepared } from '../calls/execute.ts'
 import { type CallOutcome, type PreparedCall, prepareCall } from '../calls/prepare.ts'
-import { PARALLEL_SAFE_TOOLS } from '../constants.ts'
 import { isAborted, type Run } from '../run/run.ts'
 import { type Loop, say } from './loopState.ts'
 
@@ -40,6 +39,23 @@ export async function toolRound(
   for (const text of notes) say(loop, { role: 'user', text })
   return !isAborted(run)
 }
+
+/** These only read, or keep to themselves as `task` does: a turn that calls nothing else may run them side by side. */
+const PARALLEL_SAFE_TOOLS: ReadonlySet<string> = new Set([
+  'list_dir',
+  'read_file',
+  'read_image',
+  'search_files',
+  'glob_files',
+  'process_list',
+  'process_output',
+  'sys_info',
+  'network_info',
+  'web_search',
+  'search_web',
+  'web_fetch',
+  'task',
+])
 
 function runSideBySide({ tuning }: Run, calls: readonly PreparedCall[]): boolean {
   return (

@@ -1,9 +1,11 @@
 import type { ModelConfig } from '../../../../shared/providers.ts'
 import type { UsageAttempt, UsageRecord } from '../../../../shared/usage.ts'
 import { estimateCost } from '../../providers/models/prices.ts'
-import { CHARS_PER_TOKEN } from '../constants.ts'
 import { addUsage, toMillionths } from '../run/usage.ts'
 import type { Loop } from './loopState.ts'
+
+/** Where the size of a conversation has to be guessed. */
+const CHARS_PER_TOKEN = 3.5
 
 /** Books the attempt that answered. It is also what the page shows of the turn. */
 export function bookAnswer(loop: Loop, model: ModelConfig, usage: UsageRecord): void {
@@ -13,14 +15,14 @@ export function bookAnswer(loop: Loop, model: ModelConfig, usage: UsageRecord): 
 
 /** Books an attempt that failed: it may have cost as much as any other. `reported` is the last the provider said. */
 export function bookFailure(loop: Loop, model: ModelConfig, reported: UsageRecord | null): void {
-  const guessed = { inputTokens: Math.ceil(loop.size.chars / CHARS_PER_TOKEN), outputTokens: 0, costUsd: 0 }
+  const guessed = { inputTokens: Math.ceil(loop.chars / CHARS_PER_TOKEN), outputTokens: 0, costUsd: 0 }
   loop.lastTurn = usageOf(book(loop, model, reported ?? guessed, !reported))
 }
 
 function book(loop: Loop, { provider, model }: ModelConfig, usage: UsageRecord, estimated: boolean) {
   const inputTokens = Math.max(0, usage.inputTokens)
   const outputTokens = Math.max(0, usage.outputTokens)
-  const cost = usage.costUsd > 0 ? usage.costUsd : estimateCost(provider, model, inputTokens, outputTokens)
+  const cost = usage.costUsd > 0 ? usage.costUsd : estimateCost(model, inputTokens, outputTokens)
   const row: UsageAttempt = {
     provider,
     model,

@@ -1,6 +1,9 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { errorCode } from '../../../services/files/errorCode.ts'
+import { logOnce } from '../../../services/log/logOnce.ts'
 
 /* What the journal and the trace have in common: files of JSON lines in one folder a day. */
 
@@ -26,8 +29,8 @@ export async function recordsWritten(): Promise<void> {
 export const lineOf = (record: object): string => `${JSON.stringify(record)}\n`
 
 /**
- * Appends to one file, one write after the other. Records must never hold up a run or end it: nobody waits, and a
- * write that fails is lost without a word.
+ * Appends to one file, one write after the other. Records must never hold up a run or end it: nobody waits, and what
+ * cannot be written is lost.
  */
 export class RecordFile {
   private last: Promise<void> = Promise.resolve()
@@ -36,11 +39,16 @@ export class RecordFile {
 
   append(text: string): void {
     const write = () => appendFile(this.path, text, { mode: 0o600 })
-    const done = this.last.then(write).catch(() => {})
+    const done = this.last.then(write).catch(reportLoss)
     this.last = done
     inFlight.add(done)
     void done.then(() => inFlight.delete(done))
   }
+}
+
+/** Once for each cause: it will hold for the next run too. */
+export function reportLoss(error: unknown): void {
+  logOnce('warn', 'agent', `runs are not recorded: ${errorCode(error) || messageOf(error)}`)
 }
 
 export interface FileWindow {
@@ -59,16 +67,6 @@ export function readWindow(path: string, maxBytes: number, from: 'start' | 'end'
     return { text: buffer.toString('utf8', 0, read), whole: size <= maxBytes }
   } finally {
     closeSync(file)
-  }
-}
-
-/** The JSON record of a line; null for one that was torn by a crash or cut by a window. */
-export function parseRecord(line: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(line)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
   }
 }
 

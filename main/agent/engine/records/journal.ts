@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { TaskReport } from '../../../../shared/agentEvents.ts'
 import type { RunTask } from '../../../../shared/agentRun.ts'
 import { platform } from '../../../platform/index.ts'
-import { dayName, lineOf, RecordFile, safeName } from './files.ts'
+import { dayName, lineOf, RecordFile, reportLoss, safeName } from './files.ts'
 
 export type JournalEvent =
   | { type: 'tool'; name: string; ok: boolean; ms: number }
@@ -37,7 +37,8 @@ export function startRunJournal(sessionId: string, task: RunTask, workspace: str
     mkdirSync(dirname(path), { recursive: true })
     appendFileSync(path, lineOf({ type: 'run', at, task, workspace, sessionId }), { mode: 0o600 })
     return new RunJournal(path)
-  } catch {
+  } catch (error) {
+    reportLoss(error)
     return null
   }
 }

@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { basename, extname, join, resolve } from 'node:path'
+import { parseRecord } from '../../../../shared/parseRecord.ts'
 import { isInside } from '../../../services/files/roots.ts'
-import { clampCount, lastRecord, parseRecord, readWindow } from './files.ts'
+import { clampCount, lastRecord, readWindow } from './files.ts'
 import { journalsFolder } from './journal.ts'
 
 /** One file of the list. It may hold several runs: the first gives the start and the task, the last the outcome. */

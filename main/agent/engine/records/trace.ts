@@ -73,7 +73,7 @@ function makeFolder(path: string): void {
   try {
     mkdirSync(path, { recursive: true })
   } catch {
-    // The run goes on without its trace.
+    // Then the first line cannot be written either, and the log says so.
   }
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../shared/messageOf.ts'
 import { create } from '../../../services/checkpoints/index.ts'
 import { logLine } from '../../../services/log/log.ts'
 import type { Run } from './run.ts'
@@ -28,6 +29,6 @@ async function take({ settings, workspace, params }: Run, label: string): Promis
   try {
     await create(workspace, label, params.sessionId)
   } catch (error) {
-    logLine('warn', 'agent', `no checkpoint "${label}": ${error instanceof Error ? error.message : error}`)
+    logLine('warn', 'agent', `no checkpoint "${label}": ${messageOf(error)}`)
   }
 }

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { trimmedFile } from '../../../services/files/trimmedFile.ts'
 
 const FILES = ['AGENTS.md', 'PLIMO.md', 'MEMORY.md']
 const MAX_CHARS = 6000
@@ -11,19 +11,11 @@ export function memoryText(memory: string | undefined, workspace: string): strin
   let length = known.length
   for (const name of FILES) {
     if (length >= MAX_CHARS * 2) break
-    const text = textOf(join(workspace, name))
+    const text = trimmedFile(join(workspace, name))
     if (text === '' || text === known) continue
     const part = `[${name}]\n${text.slice(0, MAX_CHARS)}`
     parts.push(part)
     length += part.length
   }
   return parts.join('\n\n')
-}
-
-function textOf(path: string): string {
-  try {
-    return readFileSync(path, 'utf8').trim()
-  } catch {
-    return ''
-  }
 }

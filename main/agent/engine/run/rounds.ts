@@ -51,7 +51,7 @@ function continueMessage({ params }: Run): ProviderMessage {
   return { role: 'user', text: CONTINUE_MSG + (goal === null ? '' : goalReminderSuffix(goal)) }
 }
 
-/** How many passes may follow the first. Only the user sets a limit, and some runs need more than a low one. */
+/** How many passes may follow the first. Only the user sets a limit; a low one is raised for runs that need more. */
 function roundLimit(run: Run): number {
   if (!run.tuning.continueAuto) return 1
   const cap = maxContinueRounds() || wholeNumber(run.settings.agent.maxContinueRounds)

@@ -1,6 +1,7 @@
 import type { CommandResult, TaskReport } from '../../../../shared/agentEvents.ts'
-import type { AgentIO, AgentRunParams, ProviderCredentials } from '../../../../shared/agentRun.ts'
+import type { AgentIO, AgentRunParams } from '../../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
+import type { ProviderCredentials } from '../../../../shared/modelInfo.ts'
 import type { PermissionMode, TaskMode } from '../../../../shared/runVocabulary.ts'
 import type { AppSettings } from '../../../../shared/settings.ts'
 import type { RunGates } from '../../gates/runGates.ts'
@@ -40,12 +41,10 @@ export interface Run {
   readonly startedAt: number
   /** When the first pass of the loop began; 0 before. */
   loopStartedAt: number
-  /** What the machine offers, for the prompt. */
-  envSummary: string
   readonly evidence: RunEvidence
   readonly counters: RunCounters
   readonly flags: RunFlags
-  /** The one before the first write, from the moment that it is begun. */
+  /** The one that is made before the first write; null until then. */
   checkpoint: Promise<void> | null
   /** Totals of all passes so far; null until the first has ended. */
   usage: RunUsageTotals | null
@@ -76,7 +75,6 @@ export interface RunEvidence {
 export interface RunCounters {
   toolCalls: number
   toolFailures: number
-  successfulWrites: number
   lastToolCallOk: boolean | null
 }
 

@@ -9,7 +9,7 @@ import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
 import { openConversation } from './conversation.ts'
 import type { Run } from './run.ts'
-import { machineSummary, systemPrompt } from './systemPrompt.ts'
+import { systemPrompt } from './systemPrompt.ts'
 
 /** What every pass of a run starts from. Each pass gets a tool context of its own. */
 export type Prepared = Omit<LoopOptions, 'ctx'>
@@ -19,7 +19,6 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   run.creds = resolveCredentials(run.params, run.settings)
   if (lacksKey(run)) return endWithoutKey(run)
   await checkpointBeforeTurn(run)
-  run.envSummary = machineSummary()
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)
   return {

@@ -1,5 +1,7 @@
 import type { AgentEvent, AgentEventType } from '../../../../shared/agentEvents.ts'
 import type { AgentIO } from '../../../../shared/agentRun.ts'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { logOnce } from '../../../services/log/logOnce.ts'
 import { DeltaBatcher } from '../deltas.ts'
 
 /** The one way out of a run. Nothing here throws, whatever the caller's own sink does. */
@@ -16,7 +18,6 @@ export interface RunSink {
   flush(): void
   /** After this only `turn_end` and `dna_updated` get out. */
   close(): void
-  readonly closed: boolean
 }
 
 const LATE_EVENTS: ReadonlySet<AgentEventType> = new Set(['turn_end', 'dna_updated'])
@@ -28,7 +29,13 @@ export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
   const isDropped = (event: AgentEvent) => closed && !LATE_EVENTS.has(event.type)
   // Asked again behind the batcher: text may still have been waiting there when the sink closed.
   const batcher = new DeltaBatcher((event) => {
-    if (!isDropped(event)) io.send(event)
+    if (isDropped(event)) return
+    try {
+      io.send(event)
+    } catch (error) {
+      logOnce('warn', 'agent', `an event was not delivered: ${messageOf(error)}`)
+      throw error
+    }
   })
 
   function emit(event: AgentEvent): boolean {
@@ -61,9 +68,6 @@ export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
     flush: () => batcher.flushNow(),
     close() {
       closed = true
-    },
-    get closed() {
-      return closed
     },
   }
 }

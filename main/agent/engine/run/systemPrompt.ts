@@ -1,6 +1,6 @@
 import type { ProviderId } from '../../../../shared/providers.ts'
 import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
-import { profileFor } from '../../providers/routing.ts'
+import { profileFor } from '../../providers/models/families.ts'
 import { memoryText } from './memoryText.ts'
 import type { Run } from './run.ts'
 
@@ -9,7 +9,7 @@ const TEXT_PROTOCOL: ReadonlySet<ProviderId> = new Set(['custom', 'openrouter', 
 
 /** Built once a run and the same in all its passes, so that the provider can cache it. */
 export function systemPrompt(run: Run): string {
-  const { params, settings, tuning, workspace, mode, taskMode, envSummary } = run
+  const { params, settings, tuning, workspace, mode, taskMode } = run
   const prompt = buildSystemPrompt({
     workspace,
     mode,
@@ -18,14 +18,14 @@ export function systemPrompt(run: Run): string {
     effort: tuning.effort === 'deep' ? 'deep' : 'standard',
     textToolProtocol: TEXT_PROTOCOL.has(params.model.provider),
     memory: memoryText(params.memory, workspace),
-    envSummary,
+    envSummary: machineSummary(),
   })
   const { promptAddendum } = profileFor(params.model)
   return promptAddendum ? `${prompt}\n\n${promptAddendum}` : prompt
 }
 
 /** Nothing is probed on the way to the first turn. */
-export const machineSummary = (): string =>
+const machineSummary = (): string =>
   [
     `os: ${process.platform} ${process.arch}  node ${process.version}`,
     '(a full runtime probe is available on demand via env_probe — the complete capability list joins the conversation when you need it)',

@@ -1,5 +1,6 @@
 import type { AgentEvent } from '../../../../shared/agentEvents.ts'
 import type { TodoItem } from '../../../../shared/session.ts'
+import { dropOldest } from '../../../services/dropOldest.ts'
 import { logLine } from '../../../services/log/log.ts'
 
 /** What the user wants of a session, over as many runs as it takes. */
@@ -23,9 +24,8 @@ const goals = new Map<string, SessionGoal>()
 export function setSessionGoal(sessionId: string, text: string): void {
   const goal = text.trim()
   if (sessionId === '' || goal === '') return
-  const [oldest] = goals.keys()
-  if (oldest !== undefined && goals.size >= MAX_SESSIONS && !goals.has(sessionId)) goals.delete(oldest)
   goals.set(sessionId, { goal, pct: 0, todos: null, turns: 0 })
+  dropOldest(goals, MAX_SESSIONS)
   logLine('info', 'agent', `goal set (${sessionId}): ${goal.slice(0, 160)}`)
 }
 

@@ -1,3 +1,4 @@
+import { dropOldest } from '../../../services/dropOldest.ts'
 import { QUEUE_MSG_PREFIX, STEER_NOTE_PREFIX, SYSTEM_NOTE_PREFIX } from '../../prompts/engineTexts.ts'
 
 /** What waits for the agent: a message for its next turn, a steer for its next tool call, a note of the engine. */
@@ -47,9 +48,8 @@ function enqueue(sessionId: string, item: SessionQueueItem): number {
   if (text === '') return queueLength(sessionId)
   const queue = queues.get(sessionId)
   if (queue) return queue.push({ ...item, text })
-  const [oldest] = queues.keys()
-  // A note of the engine never costs another session the user's words.
-  if (oldest !== undefined && queues.size >= MAX_SESSIONS && item.kind !== 'note') queues.delete(oldest)
   queues.set(sessionId, [{ ...item, text }])
+  // A note of the engine never costs another session the user's words.
+  if (item.kind !== 'note') dropOldest(queues, MAX_SESSIONS)
   return 1
 }

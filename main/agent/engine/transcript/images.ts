@@ -1,19 +1,12 @@
 import { readFile, stat } from 'node:fs/promises'
-import { extname, resolve } from 'node:path'
+import { resolve } from 'node:path'
+import { imageTypeOf } from '../../providers/wire/images.ts'
 
 const MAX_IMAGES = 5
 const MAX_BYTES = 5 * 1024 * 1024
 /** The same picture as text, which Base64 makes longer by a third. */
 const MAX_URL_CHARS = MAX_BYTES * 1.4
 const MAX_PATH_CHARS = 1024
-
-const MIME: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-}
 
 /** The first pictures of a row as data addresses. One that cannot be had never holds up the message. */
 export async function resolveImages(images: readonly unknown[], workspace: string): Promise<string[]> {
@@ -28,7 +21,7 @@ export async function resolveImages(images: readonly unknown[], workspace: strin
 
 async function dataUrl(image: string, workspace: string): Promise<string | null> {
   if (image.startsWith('data:image/')) return image.length <= MAX_URL_CHARS ? image : null
-  const mime = MIME[extname(image).toLowerCase()]
+  const mime = imageTypeOf(image)
   if (!mime || image.includes('..') || image.length > MAX_PATH_CHARS) return null
   const path = resolve(workspace, image)
   try {

@@ -1,12 +1,12 @@
+import { parseRecord } from '../../../../shared/parseRecord.ts'
 import { sanitizeErrorText } from '../errors.ts'
-import { estimateCostDetailed } from '../models/prices.ts'
+import { estimateCost } from '../models/prices.ts'
 import { appendToolArgs, openToolCall, type ToolCallSlots } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult } from '../types.ts'
 import { postJsonWithRetry } from '../wire/post.ts'
 import {
   finishAnswer,
   numberIn,
-  parseEvent,
   type Reading,
   readAnswer,
   refuse,
@@ -43,7 +43,7 @@ export async function streamChat(args: StreamArgs): Promise<StreamResult> {
 
   await readAnswer(reading, response, (payload) => {
     if (payload === '[DONE]') reading.complete = true
-    const event: WireEvent = parseEvent(payload) ?? {}
+    const event: WireEvent = parseRecord(payload) ?? {}
     if (event.error) refuse(reading, sanitizeErrorText(event.error.message) || 'Provider stream error.')
     if (event.usage) {
       routerCost = positive(event.usage.cost) ?? routerCost
@@ -70,7 +70,7 @@ export async function streamChat(args: StreamArgs): Promise<StreamResult> {
     costUsd:
       routerCost > 0
         ? Math.round(routerCost * 1e6) / 1e6
-        : estimateCostDetailed(args.model.provider, args.model.model, inputTokens, outputTokens).costUsd,
+        : estimateCost(args.model.model, inputTokens, outputTokens),
   }))
 }
 

@@ -1,14 +1,15 @@
+import { parseRecord } from '../../../../shared/parseRecord.ts'
+import type { UsageRecord } from '../../../../shared/usage.ts'
 import { sanitizeErrorText } from '../errors.ts'
-import { estimateCostDetailed } from '../models/prices.ts'
+import { estimateCost } from '../models/prices.ts'
 import { providerBaseUrl } from '../presets.ts'
 import { appendToolArgs, openToolCall, reportToolCall } from '../toolCalls.ts'
-import type { StreamArgs, StreamResult, UsageRecord } from '../types.ts'
+import type { StreamArgs, StreamResult } from '../types.ts'
 import { stripCacheControl } from '../wire/cacheMarks.ts'
 import { postJsonWithRetry } from '../wire/post.ts'
 import {
   finishAnswer,
   numberIn,
-  parseEvent,
   type Reading,
   readAnswer,
   refuse,
@@ -39,7 +40,7 @@ export async function streamMessages(args: StreamArgs): Promise<StreamResult> {
   const reading: Reading = startReading(args)
   const cache: CacheCounts = { read: 0, created: 0 }
   await readAnswer(reading, response, (payload) => {
-    const event: WireEvent = parseEvent(payload) ?? {}
+    const event: WireEvent = parseRecord(payload) ?? {}
     EVENTS[event.type ?? '']?.(reading, event, cache)
   })
   const thinking = String(reading.thinking)
@@ -154,13 +155,6 @@ function priced(
   { read, created }: CacheCounts,
 ): Partial<UsageRecord> {
   const fresh = Math.max(0, usage.inputTokens - read - created)
-  const { costUsd } = estimateCostDetailed(
-    model.provider,
-    model.model,
-    fresh,
-    usage.outputTokens,
-    read,
-    created,
-  )
+  const costUsd = estimateCost(model.model, fresh, usage.outputTokens, read, created)
   return { costUsd, cacheReadTokens: read, cacheCreationTokens: created }
 }

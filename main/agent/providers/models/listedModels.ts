@@ -1,17 +1,11 @@
 import { isRecord } from '../../../../shared/isRecord.ts'
 import type { ListedModel } from '../../../../shared/modelInfo.ts'
-import { positiveNumber } from './fields.ts'
+import { positiveNumber, uniqueRows } from './fields.ts'
 
 /** The rows of a provider's list, in its order; a body that holds no list has none. */
 export function parseModels(body: unknown): ListedModel[] {
   const { data, models } = isRecord(body) ? body : {}
-  const elements: unknown[] = Array.isArray(data) ? data : Array.isArray(models) ? models : []
-  const rows = new Map<string, ListedModel>()
-  for (const element of elements) {
-    const row = isRecord(element) ? rowOf(element) : null
-    if (row && !rows.has(row.id)) rows.set(row.id, row)
-  }
-  return [...rows.values()]
+  return uniqueRows([data, models].find(Array.isArray) ?? [], rowOf)
 }
 
 function rowOf(element: Record<string, unknown>): ListedModel | null {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { PROVIDER_PRESETS } from '../../../../shared/providers.ts'
-import { estimateCost, estimateCostDetailed, priceFor } from './prices.ts'
+import { estimateCost, priceFor } from './prices.ts'
 
 test.each([
   ['anthropic/claude-sonnet-4.5', 'exact', 'claude-sonnet-4-5', 3, 15],
@@ -35,15 +35,10 @@ test('every model of the catalogue has a price', () => {
 })
 
 test('costs are exact', () => {
-  const cost = (model: string, ...tokens: [number, number, number?, number?]) =>
-    estimateCostDetailed('anthropic', model, ...tokens).costUsd
-  expect(cost('claude-sonnet-4-6', 1e6, 1e6)).toBe(18)
-  expect(cost('claude-sonnet-4-6', 1e6, 1e6, 1e6, 1e6)).toBe(22.05)
-  expect(cost('claude-opus-5-5', 12_345, 678, 100_000, 2_000)).toBe(0.11294)
-  expect(cost('gpt-6-luna', 1, 0)).toBe(0.0000001)
-  expect(estimateCostDetailed('custom', 'acme-7', 1000, 1000)).toMatchObject({
-    costUsd: 0.018,
-    estimated: true,
-  })
-  expect(estimateCost('custom', 'acme-7', 1000, 1000)).toBe(0.018)
+  expect(estimateCost('claude-sonnet-4-6', 1e6, 1e6)).toBe(18)
+  expect(estimateCost('claude-sonnet-4-6', 1e6, 1e6, 1e6, 1e6)).toBe(22.05)
+  expect(estimateCost('claude-opus-5-5', 12_345, 678, 100_000, 2_000)).toBe(0.11294)
+  expect(estimateCost('gpt-6-luna', 1, 0)).toBe(0.0000001)
+  // Nobody knows this model, so a common price stands in.
+  expect(estimateCost('acme-7', 1000, 1000)).toBe(0.018)
 })

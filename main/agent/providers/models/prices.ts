@@ -1,6 +1,5 @@
 import { modelKey, routerIdKey } from '../../../../shared/modelIds.ts'
 import type { ModelPrice, PriceOrigin } from '../../../../shared/modelInfo.ts'
-import type { ProviderId } from '../../../../shared/providers.ts'
 import { costScaled, deriveCacheRate, perMillionToPerToken, scaledToUsd } from './decimal.ts'
 import { curatedMatch } from './match.ts'
 import { RATES } from './priceTable.ts'
@@ -12,12 +11,6 @@ type TokenPrices = Record<'input' | 'output' | 'cacheRead' | 'cacheWrite', strin
 interface PriceResolution extends PriceOrigin {
   /** Nothing when no price is known. */
   perToken: TokenPrices | null
-}
-
-export interface CostEstimate {
-  costUsd: number
-  /** No price is known, and a common one stood in. */
-  estimated: boolean
 }
 
 const NOWHERE: PriceOrigin = {
@@ -94,32 +87,21 @@ export function priceFor(modelId: string): ModelPrice {
 }
 
 /**
- * What a call costs. `inputTokens` are those billed in full: without what the cache served (`cacheReadTokens`) or took
- * in (`cacheCreationTokens`). The price hangs on the model alone, whoever serves it.
+ * What a call costs in US dollars. `inputTokens` are those billed in full: without what the cache served
+ * (`cacheReadTokens`) or took in (`cacheCreationTokens`).
  */
-export function estimateCostDetailed(
-  _provider: ProviderId,
+export function estimateCost(
   model: string,
   inputTokens: number,
   outputTokens: number,
   cacheReadTokens = 0,
   cacheCreationTokens = 0,
-): CostEstimate {
-  const { perToken } = resolvePrice(model)
-  const prices = perToken ?? FALLBACK
-  const scaled =
-    costScaled(inputTokens, prices.input) +
-    costScaled(outputTokens, prices.output) +
-    costScaled(cacheReadTokens, prices.cacheRead) +
-    costScaled(cacheCreationTokens, prices.cacheWrite)
-  return { costUsd: scaledToUsd(scaled), estimated: !perToken }
-}
-
-export function estimateCost(
-  provider: ProviderId,
-  model: string,
-  inputTokens: number,
-  outputTokens: number,
 ): number {
-  return estimateCostDetailed(provider, model, inputTokens, outputTokens).costUsd
+  const prices = resolvePrice(model).perToken ?? FALLBACK
+  return scaledToUsd(
+    costScaled(inputTokens, prices.input) +
+      costScaled(outputTokens, prices.output) +
+      costScaled(cacheReadTokens, prices.cacheRead) +
+      costScaled(cacheCreationTokens, prices.cacheWrite),
+  )
 }

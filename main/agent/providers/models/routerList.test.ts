@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { estimateCostDetailed, priceFor } from './prices.ts'
+import { priceFor } from './prices.ts'
 import {
   effortDescriptorFor,
   openrouterContextFor,
@@ -116,5 +116,5 @@ test('a model is found by its vendor, and without one only where a single vendor
   // Only one of the two has a price, so the bare id means that one.
   expect(priceFor('claude-sonnet-4.5').match).toBe('suffix')
   // Half a price is none.
-  expect(estimateCostDetailed('openrouter', 'acme/half', 1000, 0).estimated).toBe(true)
+  expect(priceFor('acme/half').estimated).toBe(true)
 })

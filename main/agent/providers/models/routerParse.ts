@@ -1,27 +1,22 @@
 import { isRecord } from '../../../../shared/isRecord.ts'
 import type { RouterModelRow, RouterPrice } from '../../../../shared/routerRows.ts'
+import { trimmedText } from '../../../../shared/text.ts'
 import { parseDecimal } from './decimal.ts'
-import { positiveNumber } from './fields.ts'
+import { positiveNumber, uniqueRows } from './fields.ts'
 
 /** The router's list as rows. Elements without an id, or with one already seen, are passed over. */
 export function parseOpenRouterModels(body: unknown): RouterModelRow[] {
-  const data = isRecord(body) && Array.isArray(body.data) ? body.data : []
-  const rows = new Map<string, RouterModelRow>()
-  for (const element of data) {
-    const row = isRecord(element) ? rowOf(element) : null
-    if (row && !rows.has(row.id)) rows.set(row.id, row)
-  }
-  return [...rows.values()]
+  return uniqueRows(isRecord(body) && Array.isArray(body.data) ? body.data : [], rowOf)
 }
 
 function rowOf(element: Record<string, unknown>): RouterModelRow | null {
-  const id = trimmed(element.id)
+  const id = trimmedText(element.id)
   if (!id) return null
   const pricing = isRecord(element.pricing) ? element.pricing : {}
   const parameters = texts(element.supported_parameters)
   return {
     id,
-    name: trimmed(element.name) || id,
+    name: trimmedText(element.name) || id,
     ctx: Math.floor(positiveNumber(element.context_length) ?? 0),
     free: isFree(id, pricing),
     ...(takesImages(element.architecture) && { vision: true }),
@@ -72,8 +67,4 @@ function exactPriceString(value: unknown): string | null {
 
 function texts(list: unknown): string[] {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string' && item.trim() !== '') : []
-}
-
-function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }

@@ -1,7 +1,8 @@
 import { GrowingText } from '../../../../shared/text.ts'
+import type { UsageRecord } from '../../../../shared/usage.ts'
 import { isStreamDropError, StreamDroppedError } from '../errors.ts'
 import { reportToolCall, type ToolCallSlots } from '../toolCalls.ts'
-import type { StreamArgs, StreamResult, UsageRecord } from '../types.ts'
+import type { StreamArgs, StreamResult } from '../types.ts'
 import { readSseLines } from './sse.ts'
 
 /** What has been read of one answer. */
@@ -108,16 +109,6 @@ function estimateUsage({ system, messages }: StreamArgs, outputChars: number): U
     inputTokens: Math.ceil((system.length + JSON.stringify(messages).length) / 4),
     outputTokens: Math.ceil(outputChars / 4),
     costUsd: 0,
-  }
-}
-
-/** The object in an event's payload; nothing for any other text. */
-export function parseEvent(payload: string): object | null {
-  try {
-    const value: unknown = JSON.parse(payload)
-    return typeof value === 'object' ? value : null
-  } catch {
-    return null
   }
 }
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { resolve } from 'node:path'
+import { dropOldest } from '../../../services/dropOldest.ts'
 
 const MAX_GUARDS = 64
 
@@ -7,7 +8,7 @@ const MAX_GUARDS = 64
  * What the agent knows of the files it wants to change: a file that it has not read in this run, or that changed
  * since, is not edited.
  */
-export class FileEditGuard {
+class FileEditGuard {
   /** Digest of the text that was last read or written, by absolute path. */
   private readonly reads = new Map<string, string>()
   private readonly authored = new Set<string>()
@@ -51,10 +52,9 @@ const guards = new Map<string, FileEditGuard>()
 export function getGuard(sessionId: string): FileEditGuard {
   const known = guards.get(sessionId)
   if (known) return known
-  const [oldest] = guards.keys()
-  if (guards.size >= MAX_GUARDS && oldest !== undefined) guards.delete(oldest)
   const guard = new FileEditGuard()
   guards.set(sessionId, guard)
+  dropOldest(guards, MAX_GUARDS)
   return guard
 }
 

@@ -1,8 +1,8 @@
 import { tmpdir } from 'node:os'
 import { extname } from 'node:path'
 import { type ParserPlugin, parse } from '@babel/parser'
+import { messageOf } from '../../../../shared/messageOf.ts'
 import { runProgram } from '../../../services/shell/runProgram.ts'
-import { msgOf } from '../../toolkit/args.ts'
 import { bracketBalance } from './brackets.ts'
 
 /** At most one of the two is set. */
@@ -27,7 +27,7 @@ export async function syntaxProbe(path: string, text: string): Promise<ProbeResu
   }
 }
 
-/** What else is written with braces. Comments and texts of some are not ours, hence only a warning. */
+/** Other languages with braces. Some write comments and texts in ways of their own, hence only a warning. */
 const BRACE_KINDS = new Set(
   '.css .scss .less .java .kt .swift .cs .go .rs .c .h .cpp .hpp .php .dart .vue .svelte'.split(' '),
 )
@@ -37,7 +37,7 @@ function probeJson(text: string): ProbeResult {
     JSON.parse(text)
     return {}
   } catch (error) {
-    return { error: `JSON parse failed after this edit: ${msgOf(error)}. The file was NOT saved.` }
+    return { error: `JSON parse failed after this edit: ${messageOf(error)}. The file was NOT saved.` }
   }
 }
 

@@ -1,10 +1,12 @@
 import type { Dirent } from 'node:fs'
-import { access, readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { formatBytes } from '../../../../shared/formatBytes.ts'
 import { isRecord } from '../../../../shared/isRecord.ts'
-import { asNumber, asString, msgOf } from '../../toolkit/args.ts'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { isFolder } from '../../../services/files/isFolder.ts'
+import { asNumber, asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { expandTilde, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { SEARCH_IGNORED_DIRS } from './search/walk.ts'
@@ -23,7 +25,7 @@ export async function fsBrowse(args: ToolArgs): Promise<ToolOutcome> {
       )
   } catch (error) {
     return fail(
-      `Cannot access ${path}: ${msgOf(error)}\nNot sure of the exact path? Call fs_browse with NO arguments for a machine overview (drives + Home folders), then drill down with fs_browse {path} or list_dir {path}. Use read_file for a known file, open_path to open one.`,
+      `Cannot access ${path}: ${messageOf(error)}\nNot sure of the exact path? Call fs_browse with NO arguments for a machine overview (drives + Home folders), then drill down with fs_browse {path} or list_dir {path}. Use read_file for a known file, open_path to open one.`,
     )
   }
   const depth = Math.min(3, Math.max(1, Math.floor(asNumber(args.depth, 2))))
@@ -47,10 +49,7 @@ const USER_FOLDERS = 'Desktop Documents Downloads Pictures Music Videos Movies P
 
 async function machineOverview(): Promise<string> {
   const home = homedir()
-  const folders = await keep(
-    USER_FOLDERS.map((name) => join(home, name)),
-    async (folder) => (await stat(folder)).isDirectory(),
-  )
+  const folders = await foldersAmong(USER_FOLDERS.map((name) => join(home, name)))
   return [
     `HOME: ${home}`,
     ...(process.platform === 'win32' ? ['DRIVES:', ...(await drives())] : ['ROOT: /']),
@@ -63,17 +62,12 @@ async function machineOverview(): Promise<string> {
 }
 
 async function drives(): Promise<string[]> {
-  const roots = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
-  const found = await keep(roots, async (root) => {
-    await access(root)
-    return true
-  })
+  const found = await foldersAmong([...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`))
   return found.length === 0 ? ['(none visible)'] : found
 }
 
-/** The paths that pass. A test that fails counts as a no. */
-async function keep(paths: string[], passes: (path: string) => Promise<boolean>): Promise<string[]> {
-  const verdicts = await Promise.all(paths.map((path) => passes(path).catch(() => false)))
+async function foldersAmong(paths: string[]): Promise<string[]> {
+  const verdicts = await Promise.all(paths.map(isFolder))
   return paths.filter((_, index) => verdicts[index])
 }
 
@@ -92,7 +86,7 @@ export async function workspaceMap(args: ToolArgs, ctx: ToolContext): Promise<To
     if (!(await stat(path)).isDirectory()) return fail(`Not a directory: ${path}`)
     names = await readdir(path)
   } catch (error) {
-    return fail(`Cannot access ${path}: ${msgOf(error)}`)
+    return fail(`Cannot access ${path}: ${messageOf(error)}`)
   }
   const manifests = [
     ...MANIFEST_FILES.filter((name) => names.includes(name)),
@@ -132,7 +126,7 @@ async function packageFacts(file: string): Promise<string[]> {
 }
 
 interface TreeStyle {
-  /** Of the folder's own entries, which are indented by it, and of the deepest that are shown. */
+  /** The level of the folder's own entries, which says how far they are indented, and the deepest that is shown. */
   levels: [first: number, last: number]
   maxEntries: number
   hides?(name: string): boolean

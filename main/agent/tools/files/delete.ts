@@ -1,6 +1,7 @@
 import { lstat, rm } from 'node:fs/promises'
+import { messageOf } from '../../../../shared/messageOf.ts'
 import { device } from '../../../services/device.ts'
-import { asString, msgOf } from '../../toolkit/args.ts'
+import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { resolveInWorkspace } from '../../toolkit/paths.ts'
 import { isProtectedEntry } from './protectedPaths.ts'
@@ -35,6 +36,6 @@ export async function deletePath(args: ToolArgs, ctx: ToolContext): Promise<Tool
     await rm(path, { recursive: true, force: true })
     return ok(`Deleted: ${path}`)
   } catch (error) {
-    return fail(`Delete failed: ${msgOf(error)}`)
+    return fail(`Delete failed: ${messageOf(error)}`)
   }
 }

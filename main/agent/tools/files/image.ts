@@ -1,20 +1,14 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
-import { isRecord } from '../../../../shared/isRecord.ts'
-import { asString, msgOf } from '../../toolkit/args.ts'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { imageTypeOf } from '../../providers/wire/images.ts'
+import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { expandTilde, isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveReadPath } from '../../toolkit/secrets.ts'
 
 const IMAGE_MAX_BYTES = 6 * 1024 * 1024
-
-const IMAGE_MIME = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-])
 
 export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
   const asked = asString(args.path).trim()
@@ -27,11 +21,10 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     return fail(
       `read_image: relative path "${asked}" escapes the workspace. Fix: pass an absolute path, a ~/… path, or a path INSIDE the workspace (relative paths resolve against it).`,
     )
-  const kind = extname(path).slice(1).toLowerCase()
-  const mime = IMAGE_MIME.get(kind)
+  const mime = imageTypeOf(path)
   if (!mime)
     return fail(
-      `read_image: unsupported image type "${kind || '(none)'}". Supported: png, jpg, jpeg, gif, webp. Fix: point "path" at one of those formats, or use image_probe / a dedicated data tool for other binaries.`,
+      `read_image: unsupported image type "${extname(path).slice(1).toLowerCase() || '(none)'}". Supported: png, jpg, jpeg, gif, webp. Fix: point "path" at one of those formats, or use image_probe / a dedicated data tool for other binaries.`,
     )
   // What a link shows as a picture may be a key, which the model could read from the answer.
   if (!(await approveReadPath(path, ctx, 'read_image'))) return denied(ctx)
@@ -47,7 +40,7 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     return ok(JSON.stringify({ ok: true, path: asked, mime, dataUrl }))
   } catch (error) {
     return fail(
-      `read_image: cannot access ${path}: ${msgOf(error)}\nFix: verify the exact path with fs_browse or list_dir and check read permissions, then retry.`,
+      `read_image: cannot access ${path}: ${messageOf(error)}\nFix: verify the exact path with fs_browse or list_dir and check read permissions, then retry.`,
     )
   }
 }
@@ -58,12 +51,7 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
  */
 export function toolResultImages(output: string): string[] {
   // Most answers are long texts that are no JSON.
-  if (!output.trimStart().startsWith('{')) return []
-  try {
-    const record: unknown = JSON.parse(output)
-    const dataUrl = isRecord(record) && record.ok === true ? record.dataUrl : null
-    return typeof dataUrl === 'string' && dataUrl.startsWith('data:image/') ? [dataUrl] : []
-  } catch {
-    return []
-  }
+  const record = output.trimStart().startsWith('{') ? parseRecord(output) : null
+  const dataUrl = record?.ok === true ? record.dataUrl : null
+  return typeof dataUrl === 'string' && dataUrl.startsWith('data:image/') ? [dataUrl] : []
 }

@@ -1,7 +1,9 @@
 import { cp, lstat, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { messageOf } from '../../../../shared/messageOf.ts'
+import { errorCode } from '../../../services/files/errorCode.ts'
 import { isInside } from '../../../services/files/roots.ts'
-import { asString, msgOf } from '../../toolkit/args.ts'
+import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { isInsideWorkspace, realWorkspace, resolveInWorkspace, writeTarget } from '../../toolkit/paths.ts'
 import { isProtectedEntry, realEntry } from './protectedPaths.ts'
@@ -36,7 +38,7 @@ export async function movePath(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
     await moveEntry(source, dest)
     return ok(`Moved: ${source} → ${dest}`)
   } catch (error) {
-    return fail(`Move failed: ${msgOf(error)}`)
+    return fail(`Move failed: ${messageOf(error)}`)
   }
 }
 
@@ -52,7 +54,7 @@ async function moveEntry(source: string, dest: string): Promise<void> {
   try {
     await rename(source, dest)
   } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EXDEV')) throw error
+    if (errorCode(error) !== 'EXDEV') throw error
     await cp(source, dest, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
     await rm(source, { recursive: true })
   }

@@ -8,7 +8,7 @@ import { coreFail, fsFault } from '../../toolkit/failures.ts'
 import { pathResolveNote, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveReadPath, maskSecretValues } from '../../toolkit/secrets.ts'
 import { getGuard } from '../edit/guard.ts'
-import { isBinary, readText } from './readText.ts'
+import { readText } from './readText.ts'
 
 const MAX_LISTED = 500
 
@@ -55,12 +55,12 @@ export async function readFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
   const file = await readText(path).catch((error: unknown) => fsFault(error, path, 'read'))
   if ('what' in file) return coreFail('read_file', file.what, file.fix, pathResolveNote(args.path, path, ctx))
   const { text } = file
-  if (isBinary(text))
+  if (file.isBinary)
     return fail(
       `Binary file — not displayed: ${path}. Use read_image for images or a dedicated PDF/data tool for binary formats.`,
     )
   // What cannot be written back as it was stays unread for the tools that write.
-  if (file.editable) getGuard(ctx.sessionId).recordRead(path, text)
+  if (file.isEditable) getGuard(ctx.sessionId).recordRead(path, text)
   markRepositoryText(path, text, ctx)
   return ok(numberedWindow(mayShow ? text : maskSecretValues(text), args, mayShow))
 }

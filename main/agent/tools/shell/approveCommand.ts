@@ -1,9 +1,9 @@
+import { firstPolicyMatch, loadProjectPolicy } from '../../../services/safety/projectPolicy.ts'
 import { assertCommandSafe } from '../../../services/safety/refused.ts'
 import { classifyCommand } from '../../../services/safety/risk.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import { shouldEscalateForTaint } from '../../gates/taint.ts'
-import { firstPolicyMatch, loadProjectPolicy } from '../../prompts/projectPolicy.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
 import { networkWarning } from './networkHosts.ts'
 

@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises'
 import { isRecord } from '../../../../shared/isRecord.ts'
+import { isFolder } from '../../../services/files/isFolder.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'
 import { getRunGates } from '../../gates/runGates.ts'
@@ -57,13 +57,6 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
   const relativeCwd = note === '' ? undefined : askedCwd
   return fail(
     await failureReport({ command, cwd, relativeCwd, output, shown, exitCode, captureCap: CAPTURE_CAP }),
-  )
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  return stat(path).then(
-    (found) => found.isDirectory(),
-    () => false,
   )
 }
 

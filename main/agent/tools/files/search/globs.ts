@@ -1,4 +1,10 @@
-import { ANYTHING, endsOf, exactly, type Wildcard } from '../../../../services/files/wildcards.ts'
+import {
+  ANYTHING,
+  exactly,
+  fitsWhole,
+  IN_NAME,
+  type Wildcard,
+} from '../../../../services/files/patterns/wildcards.ts'
 
 const MAX_GLOBS = 100
 
@@ -10,7 +16,7 @@ export function globMatcher(glob: string): (path: string) => boolean {
   }))
   return (path) => {
     const text = path.toLowerCase()
-    return patterns.some(({ end, all }) => text.endsWith(end) && endsOf(all, text, [0]).includes(text.length))
+    return patterns.some(({ end, all }) => text.endsWith(end) && fitsWhole(all, text))
   }
 }
 
@@ -45,6 +51,6 @@ const wildcardsIn = (glob: string): Wildcard[] => (glob.match(/\*{2,}|[\s\S]/g) 
 /** Only a double star reaches across folders, and a question mark across one border. */
 function wildcardOf(part: string): Wildcard {
   if (part.startsWith('**')) return ANYTHING
-  if (part === '*') return { fits: (char) => char !== '/', repeats: true }
-  return part === '?' ? { fits: () => true } : exactly(part)
+  if (part === '*') return IN_NAME
+  return part === '?' ? { fits: ANYTHING.fits } : exactly(part)
 }

@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises'
 import { join, normalize, relative } from 'node:path'
-import { escapePattern } from '../../../../services/files/ignore.ts'
+import { messageOf } from '../../../../../shared/messageOf.ts'
+import { isFolder } from '../../../../services/files/isFolder.ts'
+import { escapePattern } from '../../../../services/files/patterns/expressions.ts'
 import { runProgram } from '../../../../services/shell/runProgram.ts'
 import { rgAvailable } from '../../../../services/shell/versionOf.ts'
-import { asString, msgOf } from '../../../toolkit/args.ts'
+import { asString } from '../../../toolkit/args.ts'
 import {
   denied,
   fail,
@@ -51,8 +52,7 @@ export async function searchGrep(args: ToolArgs, ctx: ToolContext): Promise<Tool
   }
   const { root, pattern } = query
   if (pattern === '') return fail('Missing required parameter: pattern')
-  const found = await stat(root).catch(() => null)
-  if (!found?.isDirectory()) return fail(`search path is not a directory: ${root}`)
+  if (!(await isFolder(root))) return fail(`search path is not a directory: ${root}`)
   if (!(await approveReadPath(root, ctx, 'search_grep'))) return denied(ctx)
 
   let expression: RegExp
@@ -60,7 +60,7 @@ export async function searchGrep(args: ToolArgs, ctx: ToolContext): Promise<Tool
     const source = query.literal ? escapePattern(pattern) : pattern
     expression = new RegExp(source, query.ignoresCase ? 'i' : '')
   } catch (error) {
-    return fail(`Invalid regex: ${msgOf(error)} — pass literal:true to search fixed text.`)
+    return fail(`Invalid regex: ${messageOf(error)} — pass literal:true to search fixed text.`)
   }
   const byRipgrep = (await rgAvailable()) ? await ripgrep(query, ctx.signal) : null
   return finishGrep(root, byRipgrep ?? (await walkAndMatch(query, expression, ctx.signal)), ctx)

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
-import { escapePattern } from '../../../../services/files/ignore.ts'
-import { asString, jsonTypeOf, msgOf } from '../../../toolkit/args.ts'
+import { messageOf } from '../../../../../shared/messageOf.ts'
+import { searchExpression } from '../../../../services/files/patterns/expressions.ts'
+import { asString, jsonTypeOf } from '../../../toolkit/args.ts'
 import {
   denied,
   fail,
@@ -59,7 +60,7 @@ export async function searchFiles(args: ToolArgs, ctx: ToolContext): Promise<Too
 async function matchingLines(root: string, pattern: string, include: string, ctx: ToolContext) {
   const files = (await filesBelow(root, ctx)).filter(fileFilter(include))
   const rules = {
-    expression: expressionOf(pattern),
+    expression: searchExpression(pattern),
     maxHits: SEARCH_MAX_HITS,
     maxPerFile: SEARCH_MAX_HITS,
     maxChars: HIT_CHARS,
@@ -76,15 +77,6 @@ async function matchingLines(root: string, pattern: string, include: string, ctx
 /** Stands behind the hits of a search that did not get through all files. */
 export const STOPPED_NOTE = `… [stopped after ${SEARCH_MS / 1000} s before all files were searched — simplify the pattern or narrow the path]`
 
-/** A text that is no regular expression is looked for literally. */
-function expressionOf(pattern: string): RegExp {
-  try {
-    return new RegExp(pattern, 'i')
-  } catch {
-    return new RegExp(escapePattern(pattern), 'i')
-  }
-}
-
 const GLOB_MAX_RESULTS = 400
 
 export async function globFiles(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
@@ -100,7 +92,7 @@ export async function globFiles(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     const hidden = found.length - GLOB_MAX_RESULTS
     return ok([...lines, ...(hidden > 0 ? [`… [${hidden} more]`] : [])].join('\n'))
   } catch (error) {
-    return fail(`Glob failed: ${msgOf(error)}`)
+    return fail(`Glob failed: ${messageOf(error)}`)
   }
 }
 

@@ -1,6 +1,6 @@
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
-import { coreFail, errLine, fsFault } from '../../../toolkit/failures.ts'
+import { coreFail, fsFault } from '../../../toolkit/failures.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
 import { type Replaced, tolerantReplace } from '../../edit/replace.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
@@ -87,7 +87,7 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
 export function unreadFailure(tool: string, reason: string, path: string): ToolOutcome {
   return coreFail(
     tool,
-    errLine(reason),
+    reason.replace(/\.$/, ''),
     `call read_file on ${path} to refresh the read-before-edit ledger, then retry`,
   )
 }

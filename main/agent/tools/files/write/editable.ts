@@ -1,4 +1,4 @@
-import { msgOf } from '../../../toolkit/args.ts'
+import { messageOf } from '../../../../../shared/messageOf.ts'
 import type { ToolContext } from '../../../toolkit/context.ts'
 import { getGuard } from '../../edit/guard.ts'
 import { readText } from '../readText.ts'
@@ -12,8 +12,8 @@ export type Editable =
 
 export async function readEditable(path: string, ctx: ToolContext): Promise<Editable> {
   try {
-    const { text, editable } = await readText(path)
-    return editable ? guarded(path, text, ctx) : { problem: 'binary' }
+    const { text, isEditable } = await readText(path)
+    return isEditable ? guarded(path, text, ctx) : { problem: 'binary' }
   } catch (error) {
     return { problem: 'unreadable', error }
   }
@@ -24,6 +24,6 @@ function guarded(path: string, text: string, ctx: ToolContext): Editable {
     getGuard(ctx.sessionId).assertEditable(path, text)
     return { problem: null, text }
   } catch (error) {
-    return { problem: 'unread', reason: msgOf(error) }
+    return { problem: 'unread', reason: messageOf(error) }
   }
 }

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { isRecord } from '../../../../../shared/isRecord.ts'
-import { msgOf } from '../../../toolkit/args.ts'
+import { messageOf } from '../../../../../shared/messageOf.ts'
 import { fail, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
@@ -48,7 +48,7 @@ export async function multiFileEdit(args: ToolArgs, ctx: ToolContext): Promise<T
   const { faults } = result
   const isWritten = ({ path }: PlannedFile) => faults.every((fault) => fault.path !== path)
   const written = plan.filter(isWritten).map(({ path }) => `  ✓ ${path}`)
-  const failed = faults.map(({ path, error }) => `  ✗ ${path}: ${msgOf(error)}`)
+  const failed = faults.map(({ path, error }) => `  ✗ ${path}: ${messageOf(error)}`)
   const summary = `${TOOL}: ${written.length}/${plan.length} file(s) written atomically.`
   return { ok: faults.length === 0, output: [summary, ...written, ...failed].join('\n') }
 }

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { symlinkSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { toolWorkspace } from '../../../../../test/support/toolWorkspace.ts'
@@ -114,16 +115,26 @@ test('texts of other encodings and folders are not edited', async () => {
 })
 
 test('a write is noted where later steps look for it', async () => {
-  const { call, ctx, at } = toolWorkspace({ 'a.txt': TEXT })
+  const latin = Buffer.from([0xe4, 10])
+  const { call, ctx, at } = toolWorkspace({ 'a.txt': TEXT, 'latin.txt': latin })
   const gates = createRunGates(ctx.sessionId)
   await call('read_file', { path: 'a.txt' })
   expect(turnWroteFiles(ctx.sessionId)).toBe(false)
   await call('edit_file', { path: 'a.txt', old_string: 'end', new_string: 'one\ntwo' })
-  await call('write_file', { path: 'new.txt', content: 'one\ntwo' })
+  for (const path of ['new.txt', 'latin.txt']) await call('write_file', { path, content: 'one\ntwo' })
+  await call('edit_file', { path: 'new.txt', old_string: 'three', new_string: 'four' })
   expect(turnWroteFiles(ctx.sessionId)).toBe(true)
-  expect(gates.lineSpans()).toEqual({ [at('a.txt')]: [[3, 4]], [at('new.txt')]: [[1, 2]] })
-  expect(gates.beforeHashes.get(at('a.txt'))).toMatch(/^\w{64}$/)
-  expect(gates.beforeHashes.get(at('new.txt'))).toBe('')
+  expect(gates.lineSpans()).toEqual({
+    [at('a.txt')]: [[3, 4]],
+    [at('new.txt')]: [[1, 2]],
+    [at('latin.txt')]: [[1, 2]],
+  })
+  const hashOf = (bytes: string | Buffer) => createHash('sha256').update(bytes).digest('hex')
+  expect(Object.fromEntries(gates.beforeHashes)).toEqual({
+    [at('a.txt')]: hashOf(TEXT),
+    [at('new.txt')]: '',
+    [at('latin.txt')]: hashOf(latin),
+  })
 })
 
 test('multi_edit makes all its edits or none', async () => {

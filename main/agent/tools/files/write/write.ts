@@ -4,7 +4,8 @@ import { coreFail, fsFault } from '../../../toolkit/failures.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
 import { getGuard } from '../../edit/guard.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
-import { currentText, writeApproved } from './writeApproved.ts'
+import { readIfThere } from '../readText.ts'
+import { writeApproved } from './writeApproved.ts'
 
 export async function writeFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
   const path = await writeTarget(args.path, ctx)
@@ -16,7 +17,7 @@ export async function writeFile(args: ToolArgs, ctx: ToolContext): Promise<ToolO
 
   let before: string | null
   try {
-    before = await currentText(path)
+    before = (await readIfThere(path))?.text ?? null
   } catch (error) {
     return failed(error, 'read')
   }

@@ -1,14 +1,13 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ApprovalRequest } from '../../../../../shared/agentRun.ts'
-import { isMissing } from '../../../../services/files/jsonStore.ts'
+import { messageOf } from '../../../../../shared/messageOf.ts'
 import { noteTurnFileWrite } from '../../../../services/turnWrites.ts'
 import { getRunGates } from '../../../gates/runGates.ts'
 import type { LineSpan } from '../../../gates/spans.ts'
-import { msgOf } from '../../../toolkit/args.ts'
 import { denied, fail, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { getGuard, staleRead } from '../../edit/guard.ts'
-import { readText } from '../readText.ts'
+import { readIfThere, readText } from '../readText.ts'
 
 export interface TextChange {
   path: string
@@ -38,11 +37,15 @@ export async function writeApproved(
 ): Promise<WriteResult> {
   if (!(await ctx.approve({ kind: 'write', ...request }))) return { refused: denied(ctx) }
   // The user may have taken an hour, and worked on the files meanwhile.
-  for (const { path, before } of changes) {
-    if ((await currentText(path).catch(() => undefined)) !== before) return { refused: fail(staleRead(path)) }
+  const checked: CheckedChange[] = []
+  for (const change of changes) {
+    const found = await readIfThere(change.path).catch(() => undefined)
+    if (found === undefined || (found?.text ?? null) !== change.before)
+      return { refused: fail(staleRead(change.path)) }
+    checked.push({ ...change, old: found?.bytes ?? null })
   }
   const faults: WriteFault[] = []
-  for (const change of changes) {
+  for (const change of checked) {
     await writeChange(change, ctx.sessionId).catch((error: unknown) => {
       faults.push({ path: change.path, error })
     })
@@ -50,24 +53,19 @@ export async function writeApproved(
   return { refused: null, faults }
 }
 
-/** Null when there is no file; every other failure is one. */
-export async function currentText(path: string): Promise<string | null> {
-  try {
-    return (await readText(path)).text
-  } catch (error) {
-    if (isMissing(error)) return null
-    throw error
-  }
+interface CheckedChange extends TextChange {
+  /** The file as it is on disk; null when there is none. */
+  old: Uint8Array | null
 }
 
-async function writeChange({ path, before, after, span }: TextChange, sessionId: string): Promise<void> {
-  const gates = getRunGates(sessionId)
-  await gates?.recordTouch(path)
-  if (before === null) await mkdir(dirname(path), { recursive: true })
+async function writeChange({ path, old, after, span }: CheckedChange, sessionId: string): Promise<void> {
+  if (!old) await mkdir(dirname(path), { recursive: true })
   await writeFile(path, after)
   await verifyWrittenFile(path, after)
-  noteTurnFileWrite(path, sessionId)
+  noteTurnFileWrite(sessionId)
   getGuard(sessionId).recordWrite(path, after)
+  const gates = getRunGates(sessionId)
+  gates?.recordTouch(path, old)
   const { start, end } = span ?? { start: 1, end: after.split('\n').length }
   gates?.reportSpan(path, start, end)
 }
@@ -75,7 +73,7 @@ async function writeChange({ path, before, after, span }: TextChange, sessionId:
 /** Nothing is reported as written that was not read back. */
 async function verifyWrittenFile(path: string, expected: string): Promise<void> {
   const { text: found } = await readText(path).catch((error: unknown) => {
-    throw new Error(`write verification failed — cannot re-read ${path}: ${msgOf(error)}`)
+    throw new Error(`write verification failed — cannot re-read ${path}: ${messageOf(error)}`)
   })
   if (found === expected) return
   const [has, wanted] = [found, expected].map((text) => Buffer.byteLength(text))

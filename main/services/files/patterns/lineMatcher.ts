@@ -1,5 +1,5 @@
 import { createContext, Script } from 'node:vm'
-import { escapePattern } from './ignore.ts'
+import { searchExpression } from './expressions.ts'
 
 /** A pattern may hold up the program for this long in one file, which then counts as one without a match. */
 const MAX_FILE_MS = 250
@@ -9,9 +9,8 @@ const MAX_LINE = 2000
 /** The numbers, from 0, of the first lines that match. No further line is tested after the deadline. */
 export type LineMatcher = (lines: string[], limit: number, deadline: number) => number[]
 
-/** Compares without regard to case: with a regular expression, or literally when the pattern is none. */
 export function lineMatcher(pattern: string): LineMatcher {
-  const expression = expressionOf(pattern)
+  const expression = searchExpression(pattern)
   const match: LineMatcher = (lines, limit, deadline) => {
     const found: number[] = []
     for (const [index, line] of lines.entries()) {
@@ -21,14 +20,6 @@ export function lineMatcher(pattern: string): LineMatcher {
     return found
   }
   return /[*+?{|]/.test(pattern) ? interruptible(match) : match
-}
-
-function expressionOf(pattern: string): RegExp {
-  try {
-    return new RegExp(pattern, 'i')
-  } catch {
-    return new RegExp(escapePattern(pattern), 'i')
-  }
 }
 
 /** Some expressions would try for hours on one line. Only a script with a time limit of its own can be stopped. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
-import { ANYTHING, endsOf, exactly, type Wildcard } from './wildcards.ts'
+import { ANYTHING, endsOf, exactly, IN_NAME, type Wildcard } from './wildcards.ts'
 
 /** Folders that hold what tools produce, not what people write. */
 export const IGNORED_DIRS: ReadonlySet<string> = new Set([
@@ -71,11 +71,6 @@ function ignoreRule(line: string): IgnoreRule[] {
 
 function wildcardOf(part: string): Wildcard {
   if (part === '**') return ANYTHING
-  if (part === '*') return { fits: inName, repeats: true }
-  return part === '?' ? { fits: inName } : exactly(part)
+  if (part === '*') return IN_NAME
+  return part === '?' ? { fits: IN_NAME.fits } : exactly(part)
 }
-
-const inName = (char: string): boolean => char !== '/'
-
-/** The text as a pattern that matches nothing but itself. */
-export const escapePattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')

@@ -1,34 +1,3 @@
-import type { McpServerWithTools } from '../../../../shared/mcp.ts'
-import { slugMcpName } from '../../mcp/names.ts'
-
-export interface McpTool {
-  server: string
-  tool: string
-}
-
-/** The server and tool behind a name, which may be the tool's own or the one that the model calls. */
-export function resolveMcpTool(name: string, servers: readonly McpServerWithTools[]): McpTool | null {
-  if (!name) return null
-  for (const server of servers) {
-    const tool = server.tools.find(
-      (each) => each.name === name || slugMcpName(each.name) === slugMcpName(name),
-    )
-    if (tool) return { server: server.name, tool: tool.name }
-  }
-  return resolveCalledName(name, servers)
-}
-
-function resolveCalledName(name: string, servers: readonly McpServerWithTools[]): McpTool | null {
-  const [, serverSlug, toolSlug] = /^mcp__(.+?)__(.+)$/s.exec(name) ?? []
-  if (serverSlug === undefined || toolSlug === undefined) return null
-  for (const server of servers) {
-    if (slugMcpName(server.name) !== serverSlug) continue
-    const tool = server.tools.find((each) => slugMcpName(each.name) === toolSlug)
-    if (tool) return { server: server.name, tool: tool.name }
-  }
-  return { server: serverSlug, tool: toolSlug }
-}
-
 /** The forms in which a user may write a name, in either script. Shorter ones would be found in any text. */
 export function mcpNameAliases(name: string): string[] {
   const lower = name.trim().toLowerCase()

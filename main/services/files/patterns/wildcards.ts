@@ -7,7 +7,14 @@ export interface Wildcard {
 /** Any run of characters at all. */
 export const ANYTHING: Wildcard = { fits: () => true, repeats: true }
 
+/** Any run of characters within one name of a path. */
+export const IN_NAME: Wildcard = { fits: (char) => char !== '/', repeats: true }
+
 export const exactly = (char: string): Wildcard => ({ fits: (other) => other === char })
+
+/** Whether the text as a whole is what the pattern stands for. */
+export const fitsWhole = (pattern: readonly Wildcard[], text: string): boolean =>
+  endsOf(pattern, text, [0]).includes(text.length)
 
 /**
  * Where in the text the pattern can end when it begins at one of `starts`. All ways are walked at once: a regular

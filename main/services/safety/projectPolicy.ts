@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { cachedByWorkspace, fileStamp } from './workspaceCache.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
+import { cachedByWorkspace, fileStamp } from '../workspaceCache.ts'
 
 /** What a workspace says in `.varova/policy.json` about commands. */
 export interface ProjectPolicy {
@@ -30,8 +31,7 @@ const load = cachedByWorkspace(
       // Trimmed, because editors may put a byte-order mark first, which is no JSON.
       return parsePolicy(JSON.parse(readFileSync(path, 'utf8').trim()))
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
-      console.warn(`[varova] ignoring malformed .varova/policy.json: ${reason}`)
+      console.warn(`[varova] ignoring malformed .varova/policy.json: ${messageOf(error)}`)
       return null
     }
   },

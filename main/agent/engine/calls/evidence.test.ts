@@ -1,0 +1,17 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { tempFolder } from '../../../../test/support/tempFolder.ts'
+import { testRun } from '../../../../test/support/testRun.ts'
+import { toolContext } from '../../../../test/support/toolContext.ts'
+import { recordEvidence } from './evidence.ts'
+import { prepareCall } from './prepare.ts'
+
+test('a file that was written is reported, also when the same call failed for another', () => {
+  const workspace = tempFolder()
+  const { run } = testRun({ workspace })
+  const { ctx } = toolContext(workspace)
+  const args = JSON.stringify({ files: [{ path: 'a' }, { path: 'b' }] })
+  run.gates.recordTouch(join(workspace, 'a'), null)
+  recordEvidence(run, ctx, prepareCall({ id: '1', name: 'multi_file_edit', args }), false)
+  expect([...run.evidence.touchedFiles]).toEqual(['a'])
+})
