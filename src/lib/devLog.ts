@@ -3,10 +3,13 @@ import type { PreviewError } from '../store/state.ts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colours start with one
 const COLOURS = /\u001b\[[\d;]*[a-z]/gi
 
+/** The output of a program that took us for a terminal, without the marks that set its colours. */
+export const withoutColours = (text: string): string => text.replace(COLOURS, '')
+
 /** A line of a server's output as the preview shows it. Records that the server printed are left out. */
 export function cleanDevLogLine(line: unknown): string {
   if (typeof line !== 'string') return ''
-  const text = line.replace(COLOURS, '').replace(/\s+/g, ' ').trim()
+  const text = withoutColours(line).replace(/\s+/g, ' ').trim()
   return /^[{[].*[}\]]$/.test(text) ? '' : text.slice(0, 200)
 }
 

@@ -7,6 +7,13 @@ import { NO_USAGE } from './state.ts'
 const store = useAppStore.getState
 beforeEach(() => openConversation())
 
+/** What the newest run was given to read. */
+const sentTexts = () =>
+  fakeBridge
+    .calls('agentRun')
+    .at(-1)?.[0]
+    .messages.map(({ content }) => content)
+
 test('a message sent during a run waits in the queue, below the text streamed so far', async () => {
   fakeBridge.answer({ queueSend: () => 1 })
   await store().sendMessage('First')
@@ -25,12 +32,7 @@ test('a message sent during a run waits in the queue, below the text streamed so
 
   receive({ type: 'turn_end' })
   await store().sendMessage('Third')
-  expect(
-    fakeBridge
-      .calls('agentRun')
-      .at(-1)?.[0]
-      .messages.map(({ content }) => content),
-  ).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
+  expect(sentTexts()).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
 })
 
 test('what was sent while the last answer was being written has its turn after it', async () => {
@@ -39,11 +41,15 @@ test('what was sent while the last answer was being written has its turn after i
   await store().sendMessage('Second')
   receive({ type: 'message_end', usage: NO_USAGE, stopReason: 'end_turn' }, { type: 'turn_end' })
   expect(fakeBridge.calls('agentRun')).toHaveLength(2)
+  expect(sentTexts()).toEqual(['First'])
   // The engine takes it from its queue.
   receive({ type: 'queued_count', n: 0 })
   receive({ type: 'message_end', usage: NO_USAGE, stopReason: 'end_turn' }, { type: 'turn_end' })
   expect(store()).toMatchObject({ running: false, queuedItems: [] })
   expect(fakeBridge.calls('agentRun')).toHaveLength(2)
+
+  await store().sendMessage('Third')
+  expect(sentTexts()).toEqual(['First', 'Second', 'Third'])
 })
 
 test('a message that could not be queued leaves no trace, and a command is not for a working agent', async () => {

@@ -83,7 +83,7 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
     }
     // Below all that was streamed before it.
     flushStream()
-    set(({ session, queuedItems, queuedCount }) => {
+    set(({ session, queuedItems, queuedCount, heldRows }) => {
       if (session?.id !== id) return {}
       const messages = appendUserRow(closeTrailingStream(session.messages), {
         content: text,
@@ -93,6 +93,7 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
         session: { ...session, messages },
         queuedItems: [...queuedItems, text],
         queuedCount: queuedCount + 1,
+        heldRows: [...heldRows, ...messages.slice(-1).map(({ id }) => id)],
       }
     })
     get().persistSession()

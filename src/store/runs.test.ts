@@ -154,17 +154,17 @@ const row = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
   ...more,
 })
 test.each([
-  ['what the engine holds already', [row('a'), row('b', { model: 'queued' }), row('sys:c')], ['a']],
   [
-    'a steer, when there is nothing else',
+    'all that was said, also into an earlier run',
     [row('a', { model: 'steer' }), row('b', { model: 'queued' })],
-    ['a'],
+    ['a', 'b'],
   ],
+  ['nothing that the engine still holds', [row('a'), row('held', { model: 'queued' }), row('sys:c')], ['a']],
   [
-    'a text of its own, when there is nothing at all',
-    [row('b', { model: 'queued' })],
+    'a text of its own, when there is nothing else',
+    [row('held', { model: 'queued' })],
     [expect.stringMatching(/^Summarize/)],
   ],
 ])('the rows of a run: %s', (_, all, expected) => {
-  expect(rowsToSend(all, 'compact', 'en').map(({ content }) => content)).toEqual(expected)
+  expect(rowsToSend(all, 'compact', 'en', ['held']).map(({ content }) => content)).toEqual(expected)
 })

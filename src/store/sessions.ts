@@ -1,8 +1,7 @@
-import type { ChatMessage, SessionMeta, SessionRecord } from '../../shared/session.ts'
+import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { isolated } from '../i18n/translator.ts'
 import { formatRunError } from '../lib/errors.ts'
 import { newRowId } from '../lib/rowId.ts'
-import { addUsage } from '../lib/usage.ts'
 import { withoutRunApprovals } from './approvals.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
@@ -12,6 +11,7 @@ import { leaveRun } from './run/gate.ts'
 import { startRunRecord } from './run/record.ts'
 import { flushStream } from './run/stream.ts'
 import { stopWatchdog } from './run/watchdog.ts'
+import { entryOf, recordOf, usageOf } from './sessionRecord.ts'
 import { type AppState, INITIAL_PROOF_STATE, NO_USAGE } from './state.ts'
 import { inLanguage, tell } from './tell.ts'
 
@@ -235,49 +235,4 @@ const NEW_CONVERSATION: Partial<AppState> = {
   lastReview: null,
   planProposal: null,
   continueHint: null,
-}
-
-function recordOf(session: SessionRecord, todos: AppState['todos']): SessionRecord {
-  const usages = session.messages.flatMap(({ usage }) => (usage ? [usage] : []))
-  const sum = (count: (usage: (typeof usages)[number]) => number) =>
-    usages.reduce((total, usage) => total + (count(usage) || 0), 0)
-  return {
-    ...session,
-    messages: endStreaming(session.messages),
-    todos,
-    messageCount: session.messages.length,
-    totalTokens: sum((usage) => (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0)),
-    totalCostUsd: sum((usage) => usage.costUsd),
-    updatedAt: Date.now(),
-  }
-}
-
-/** The conversation's row in the list. */
-function entryOf({ messages, todos, ...session }: SessionRecord): SessionMeta {
-  const { id, title, createdAt, updatedAt, workspace, worktree, model } = session
-  const { messageCount, totalTokens, totalCostUsd } = session
-  return {
-    id,
-    title,
-    createdAt,
-    updatedAt,
-    ...(workspace && { workspace }),
-    ...(worktree && { worktree }),
-    ...(model && { model }),
-    messageCount,
-    totalTokens,
-    totalCostUsd,
-  }
-}
-
-/** What the conversation has used so far. An old record may know only its totals. */
-function usageOf(session: SessionRecord): Pick<AppState, 'sessionUsage' | 'lastTurnUsage'> {
-  const usages = session.messages.flatMap(({ usage }) => (usage ? [usage] : []))
-  const sum = usages.reduce(addUsage, NO_USAGE)
-  const { totalTokens, totalCostUsd } = session
-  const counted = sum.inputTokens + sum.outputTokens > 0 || !(totalTokens > 0 || totalCostUsd > 0)
-  return {
-    sessionUsage: counted ? sum : { inputTokens: totalTokens, outputTokens: 0, costUsd: totalCostUsd },
-    lastTurnUsage: usages.at(-1) ?? null,
-  }
 }

@@ -167,6 +167,8 @@ export interface AppState {
   queuedItems: string[]
   /** How many of them the engine has not taken yet. */
   queuedCount: number
+  /** The ids of the rows that the engine still holds in its queue, the oldest first. It hands them to the model itself. */
+  heldRows: readonly string[]
   steerPending: boolean
   subagentProgress: Record<string, SubagentProgress>
   lastReview: { findings: ReviewFinding[]; summary: string } | null
@@ -312,6 +314,7 @@ export const startState = (): AppState => ({
   taskMode: 'build',
   queuedItems: [],
   queuedCount: 0,
+  heldRows: [],
   steerPending: false,
   subagentProgress: {},
   lastReview: null,

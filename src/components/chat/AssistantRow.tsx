@@ -4,6 +4,7 @@ import { parseEngineJson } from '../../lib/chat/engineJson.ts'
 import { isErrorRow } from '../../lib/chat/errorDisplay.ts'
 import { parseGateLine } from '../../lib/chat/gateLines.ts'
 import { splitThinkingSegments } from '../../lib/chat/thinking.ts'
+import { useCopy } from '../../lib/hooks/useCopy.ts'
 import { MarkdownBody } from './body/MarkdownBody.tsx'
 import { ThinkingPanel } from './body/ThinkingPanel.tsx'
 import { UsageLine } from './body/UsageLine.tsx'
@@ -13,7 +14,6 @@ import { useTimeOfDay } from './hooks/useTimeOfDay.ts'
 import type { MessageRowProps } from './MessageRow.tsx'
 import { ErrorNotice } from './parts/ErrorNotice.tsx'
 import { MessageActions } from './parts/MessageActions.tsx'
-import { useCopy } from './parts/useCopy.ts'
 
 type Props = Omit<MessageRowProps, 'result'>
 
@@ -34,7 +34,7 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
     <article className="reply-row">
       {turnStart && !isError && (
         <header className="row-gutter">
-          <span className={streaming ? 'live-dot is-live' : 'live-dot'} aria-hidden />
+          <span className={streaming ? 'dot dot-live' : 'dot'} aria-hidden />
           <span>{t('app.name')}</span>
           <span aria-hidden>·</span>
           <time>{time}</time>

@@ -23,7 +23,7 @@ export function ChatHeader() {
   return (
     <header className={running ? 'chat-head is-running' : 'chat-head'}>
       <div className="chat-head-row">
-        <p className="chat-eyebrow">
+        <p className="eyebrow">
           <b aria-hidden>V</b>
           <span>01</span> {t('chat.console')}
           <span className="run-bars" aria-hidden>

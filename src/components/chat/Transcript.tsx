@@ -12,11 +12,11 @@ import {
 import { useReducedMotion } from '../../lib/hooks/useReducedMotion.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { TranscriptBand } from './bands/TranscriptBand.tsx'
-import { EmptyState } from './EmptyState.tsx'
 import { useFollowScroll } from './hooks/useFollowScroll.ts'
 import { useMountedRows } from './hooks/useMountedRows.ts'
 import { useSessionLoading } from './hooks/useSessionLoading.ts'
 import { ReplyAnnouncer } from './ReplyAnnouncer.tsx'
+import { Starters } from './Starters.tsx'
 
 const NO_ROWS: ChatMessage[] = []
 
@@ -42,7 +42,7 @@ export function Transcript() {
       <div className="transcript-scroll" ref={box} aria-busy={isLoading} {...handlers}>
         <div className="transcript-rows" ref={content}>
           {isLoading && <LoadingRows />}
-          {!isLoading && rows.length === 0 && <EmptyState />}
+          {!isLoading && rows.length === 0 && <Starters />}
           {!isLoading && hidden > 0 && (
             <button
               type="button"

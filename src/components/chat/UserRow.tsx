@@ -20,7 +20,7 @@ export function UserRow({ msg }: { msg: ChatMessage }) {
         <span>{t('mv.gutter.you')}</span>
         <span aria-hidden>·</span>
         <time>{timeOfDay(msg.timestamp)}</time>
-        {stamp && <span className="row-stamp">{t(stamp)}</span>}
+        {stamp && <span className="tag">{t(stamp)}</span>}
       </header>
       <div className="user-text" dir="auto">
         {msg.images && msg.images.length > 0 && (

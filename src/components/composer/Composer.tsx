@@ -1,6 +1,6 @@
 import { ComposerInput } from './ComposerInput.tsx'
 import { ContinueButton } from './ContinueButton.tsx'
-import { ImageStrip } from './ImageStrip.tsx'
+import { DraftImages } from './DraftImages.tsx'
 import { KeyHints } from './KeyHints.tsx'
 import { ModelChip } from './ModelChip.tsx'
 import { QueuedChips } from './QueuedChips.tsx'
@@ -15,7 +15,7 @@ export function Composer() {
       <ContinueButton />
       <div className="composer-card">
         <ComposerInput />
-        <ImageStrip />
+        <DraftImages />
         <div className="composer-tools">
           <ModelChip />
           <SendingIndicator />

@@ -17,9 +17,9 @@ export function QueuedChips() {
   return (
     <div className="queued">
       <div className="queued-head">
-        {steerPending && <span className="queued-stamp">{t('chat.steerPending')}</span>}
+        {steerPending && <span className="tag">{t('chat.steerPending')}</span>}
         {running && count > 0 && (
-          <span className="queued-stamp" title={t('chat.queuedHint')}>
+          <span className="tag" title={t('chat.queuedHint')}>
             QUEUED {digits(count)}
           </span>
         )}

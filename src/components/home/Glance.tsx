@@ -18,7 +18,7 @@ export function Glance() {
   const jobs = useAppStore((s) => s.scheduledJobs)
   const { setSettings, setScheduled } = useAppStore.getState()
   return (
-    <div className="tiles">
+    <div className="aurora-panel tiles">
       <MetricTile
         icon={icon(Cpu)}
         label={t('home.model')}

@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 import { useT } from '../../i18n/hooks.ts'
 import { pickLang } from '../../i18n/translator.ts'
+import { greetingAt } from '../../lib/format/greeting.ts'
 import { leafName } from '../../lib/paths.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { OpenFolderIcon, PlusIcon } from '../icons/index.tsx'
 import { Button } from '../ui/Button.tsx'
-import { greetingAt } from './greeting.ts'
 import { HomeGlyph } from './HomeGlyph.tsx'
 
 export function Hero() {
@@ -18,7 +18,7 @@ export function Hero() {
   return (
     <header className="home-hero">
       <HomeGlyph />
-      <div className="home-eyebrow">{pickLang(language, { en: '00 / HOME', ar: '٠٠ / الرئيسية' })}</div>
+      <div className="eyebrow">{pickLang(language, { en: '00 / HOME', ar: '٠٠ / الرئيسية' })}</div>
       <h1>{greeting}</h1>
       <p>
         {wsPath ? (

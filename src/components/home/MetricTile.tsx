@@ -18,7 +18,7 @@ export function MetricTile({ icon, label, value, tone, title, onClick }: MetricT
       <span className="tile-label">
         {icon}
         {label}
-        {onClick && <ChevronRight size={13} className="tile-go" aria-hidden />}
+        {onClick && <ChevronRight size={13} className="tile-go points" aria-hidden />}
       </span>
       <span className={classes('tile-value', tone && `is-${tone}`)} dir="auto">
         {value}

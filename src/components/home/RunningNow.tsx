@@ -11,7 +11,7 @@ export function RunningNow() {
   const queued = useAppStore((s) => s.queuedCount)
   if (!running && subagents.length === 0 && queued === 0) return null
   return (
-    <section className="card" aria-label={t('home.running')}>
+    <section className="aurora-panel card" aria-label={t('home.running')}>
       <header className="card-head">
         <h2>{t('home.running')}</h2>
         {queued > 0 && <Stamp tone="acc">{t('home.queued', null, { n: queued })}</Stamp>}

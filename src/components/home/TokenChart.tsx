@@ -1,6 +1,6 @@
 import { useT } from '../../i18n/hooks.ts'
+import { sparklinePath } from '../../lib/format/sparkline.ts'
 import { classes } from '../ui/classes.ts'
-import { sparklinePath } from './sparkline.ts'
 
 /** What the recent sessions have used, the oldest on the left. */
 export function TokenChart({ values }: { values: readonly number[] }) {

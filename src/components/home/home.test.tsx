@@ -1,11 +1,11 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { SessionMeta } from '../../../shared/session.ts'
+import { greetingAt } from '../../lib/format/greeting.ts'
+import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
+import { sparklinePath } from '../../lib/format/sparkline.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { greetingAt } from './greeting.ts'
 import { HomePage } from './HomePage.tsx'
-import { sessionMetaLine } from './RecentSessions.tsx'
-import { sparklinePath } from './sparkline.ts'
 
 const session = (at: number, rest: Partial<SessionMeta> = {}): SessionMeta => ({
   id: `s${at}`,

@@ -9,11 +9,8 @@ export function AppearancePreview() {
   const [specular] = useField(f.specularEdges)
   const label = t('settings.appearance.preview')
   return (
-    <div className="look" role="img" aria-label={label} data-specular={specular ? 'on' : 'off'}>
-      <div className="look-glow" data-dim={ambient ? undefined : ''}>
-        <i />
-        <i />
-      </div>
+    <div className="aurora-panel look" role="img" aria-label={label} data-specular={specular ? 'on' : 'off'}>
+      <div className="look-glow" data-dim={ambient ? undefined : ''} />
       <div className="look-window">
         <div className="look-bar">
           <i />

@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { useT, useText } from '../../i18n/hooks.ts'
+import { moveByArrow } from '../ui/arrowKeys.ts'
 import { SETTINGS_GROUPS, type SettingsGroup } from './sections.tsx'
 
 export interface SectionPickerProps {
@@ -13,8 +14,12 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
   const text = useText()
   const current = useInView(active.id)
   return (
-    <nav className="section-list" aria-label={t('settings.title')} onKeyDown={moveFocus}>
-      <p>
+    <nav
+      className="section-list"
+      aria-label={t('settings.title')}
+      onKeyDown={(event) => moveByArrow(event, { isRound: false })}
+    >
+      <p className="set-card-tt">
         {t('set.rail.sections')}
         <span>{String(SETTINGS_GROUPS.length).padStart(2, '0')}</span>
       </p>
@@ -45,13 +50,4 @@ export function useInView(section: string): RefObject<HTMLButtonElement | null> 
     button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [section])
   return button
-}
-
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  event.preventDefault()
-  const buttons: (Element | null)[] = [...event.currentTarget.querySelectorAll('button')]
-  const next = buttons[buttons.indexOf(document.activeElement) + step]
-  if (next instanceof HTMLElement) next.focus()
 }

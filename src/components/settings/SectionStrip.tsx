@@ -1,4 +1,5 @@
 import { useT } from '../../i18n/hooks.ts'
+import { moveByArrow } from '../ui/arrowKeys.ts'
 import { type SectionPickerProps, useInView } from './SectionList.tsx'
 import { SETTINGS_GROUPS } from './sections.tsx'
 
@@ -7,7 +8,12 @@ export function SectionStrip({ active, onSelect }: SectionPickerProps) {
   const t = useT()
   const current = useInView(active.id)
   return (
-    <div className="section-strip" role="tablist" aria-label={t('settings.title')}>
+    <div
+      className="section-strip"
+      role="tablist"
+      aria-label={t('settings.title')}
+      onKeyDown={(event) => moveByArrow(event)?.click()}
+    >
       {SETTINGS_GROUPS.map(({ id, icon: Icon }) => (
         <button
           key={id}
@@ -15,6 +21,7 @@ export function SectionStrip({ active, onSelect }: SectionPickerProps) {
           type="button"
           role="tab"
           aria-selected={id === active.id}
+          tabIndex={id === active.id ? 0 : -1}
           onClick={() => onSelect(id)}
         >
           <Icon size={14} aria-hidden />

@@ -2,6 +2,7 @@ import { Check, CircleX, Info, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useT } from '../../i18n/hooks.ts'
 import { dismissToast, type ToastItem } from '../../lib/toasts.ts'
+import { IconButton } from '../ui/Button.tsx'
 
 const ICONS = { info: Info, success: Check, warn: TriangleAlert, error: CircleX }
 
@@ -23,7 +24,7 @@ export function ToastCard({ toast }: { toast: ToastItem }) {
     <div
       role="status"
       aria-live="polite"
-      className={`toast sc-toast toast-${severity} toast-spring${exiting ? ' toast-exit' : ''}`}
+      className={`float toast sc-toast toast-${severity} toast-spring${exiting ? ' toast-exit' : ''}`}
     >
       <Icon size={14} aria-hidden className={severity === 'success' ? 'toast-ok-pop' : ''} />
       <div className="toast-body">
@@ -39,15 +40,9 @@ export function ToastCard({ toast }: { toast: ToastItem }) {
           {actionLabel}
         </button>
       )}
-      <button
-        type="button"
-        className="toast-dismiss"
-        aria-label={t('toast.dismiss')}
-        title={t('toast.dismiss')}
-        onClick={() => dismissToast(id)}
-      >
+      <IconButton aria-label={t('toast.dismiss')} title={t('toast.dismiss')} onClick={() => dismissToast(id)}>
         <X size={12} aria-hidden />
-      </button>
+      </IconButton>
     </div>
   )
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 interface EmptyStateProps {
   icon?: ReactNode
-  title: ReactNode
+  title?: ReactNode
   sub?: ReactNode
   hint?: ReactNode
   children?: ReactNode
@@ -13,7 +13,7 @@ export function EmptyState({ icon, title, sub, hint, children }: EmptyStateProps
   return (
     <div className="empty">
       {icon && <div className="empty-icon">{icon}</div>}
-      <div className="empty-title">{title}</div>
+      {title && <div className="empty-title">{title}</div>}
       {sub && <div className="empty-sub">{sub}</div>}
       {hint && <div className="hint">{hint}</div>}
       {children}

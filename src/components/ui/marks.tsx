@@ -6,16 +6,14 @@ interface StampProps {
   children: ReactNode
   className?: string
   title?: string
+  /** For figures and words that are Latin in both languages. */
+  dir?: 'ltr'
 }
 
 /** A small chip. */
-export function Stamp({ tone = 'default', children, className, title }: StampProps) {
-  return (
-    <span className={classes('chip', tone !== 'default' && `chip-${tone}`, className)} title={title}>
-      {children}
-    </span>
-  )
-}
+export const Stamp = ({ tone = 'default', className, ...others }: StampProps) => (
+  <span className={classes('chip', tone !== 'default' && `chip-${tone}`, className)} {...others} />
+)
 
 /** A key cap. */
 export const Kbd = ({ children, className }: { children: ReactNode; className?: string }) => (

@@ -1,4 +1,5 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/agentEvents.ts'
+import { plainText } from '../../lib/format/plainText.ts'
 import { showToast } from '../../lib/toasts.ts'
 import { approvalRequested } from '../approvals.ts'
 import { lastUserTask } from '../run/report.ts'
@@ -66,12 +67,21 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
     rows: appendUserRow(closeTrailingStream(rows), { content: text, model: 'steer' }),
     state: { steerPending: false },
   }),
-  queued_count: ({ store }, { n }) => {
+  queued_count: ({ rows, store }, { n }) => {
     if (!(Number.isFinite(n) && n >= 0)) return {}
     const queuedCount = Math.floor(n)
     // The engine takes the oldest first.
-    const taken = Math.max(0, store.queuedItems.length - queuedCount)
-    return { state: { queuedCount, queuedItems: store.queuedItems.slice(taken) } }
+    const left = <T>(waiting: readonly T[]) => waiting.slice(Math.max(0, waiting.length - queuedCount))
+    // Each conversation has a queue of its own.
+    const isHere = (id: string) => rows.some((row) => row.id === id)
+    const elsewhere = store.heldRows.filter((id) => !isHere(id))
+    return {
+      state: {
+        queuedCount,
+        queuedItems: left(store.queuedItems),
+        heldRows: [...elsewhere, ...left(store.heldRows.filter(isHere))],
+      },
+    }
   },
   compaction_done: ({ rows }, { summary }) => {
     const task = lastUserTask(rows)
@@ -124,7 +134,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
       state: { lastPlaybookLearning: { summary, version, ts: Date.now() } },
       after({ loadPlaybook }) {
         void loadPlaybook()
-        const learned = summary || 'new lessons saved to the playbook'
+        const learned = plainText(summary) || 'new lessons saved to the playbook'
         showToast({
           title: (isArabic ? 'تعلّم zurar: ' : 'VAVEDI learned: ') + learned,
           severity: 'success',

@@ -9,12 +9,12 @@ export function runParams(
   task: RunTask,
   session: SessionRecord,
   model: ModelConfig,
-  { settings, taskMode, wsPath }: AppState,
+  { settings, taskMode, wsPath, heldRows }: AppState,
 ): AgentRunParams {
   return {
     task,
     sessionId: session.id,
-    messages: rowsToSend(session.messages, task, settings.language),
+    messages: rowsToSend(session.messages, task, settings.language, heldRows),
     model,
     mode: settings.permissionMode,
     taskMode,
@@ -25,24 +25,18 @@ export function runParams(
 
 export const workspaceOf = ({ worktree }: SessionRecord, wsPath: string): string => worktree?.path ?? wsPath
 
-const isOwn = ({ id }: ChatMessage): boolean => !id.startsWith('sys:')
-
-/** What the model is to read. What was typed during a run is in the engine's hands already. */
-export function rowsToSend(rows: ChatMessage[], task: RunTask, language: string): ChatMessage[] {
-  const sent = sinceCompaction(rows).filter(
-    (row) => isOwn(row) && row.model !== 'steer' && row.model !== 'queued',
-  )
-  const last = rows.findLast(
-    (row) => row.role === 'user' && isOwn(row) && row.model !== 'queued' && row.content.trim() !== '',
-  )
-  const fallback = last ?? {
-    id: `uid-synth-${Date.now()}`,
-    role: 'user',
-    kind: 'text',
-    content: pickLang(language, TASK_TEXTS[task]),
-    timestamp: Date.now(),
-  }
-  return (sent.length > 0 ? sent : [fallback]).map((row) => ({ ...row, streaming: false }))
+/** What the model is to read. The rows that the engine holds are missing: it delivers them itself. */
+export function rowsToSend(
+  rows: ChatMessage[],
+  task: RunTask,
+  language: string,
+  held: readonly string[] = [],
+): ChatMessage[] {
+  const sent = sinceCompaction(rows).filter(({ id }) => !id.startsWith('sys:') && !held.includes(id))
+  if (sent.length > 0) return sent.map((row) => ({ ...row, streaming: false }))
+  const content = pickLang(language, TASK_TEXTS[task])
+  const now = Date.now()
+  return [{ id: `uid-synth-${now}`, role: 'user', kind: 'text', content, timestamp: now, streaming: false }]
 }
 
 /** The summary that took the place of what it covers, and what was said since. */

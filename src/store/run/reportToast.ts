@@ -1,6 +1,8 @@
 import type { TaskReport } from '../../../shared/agentEvents.ts'
 import { translatorFor } from '../../i18n/translator.ts'
 import { hasLatinRun } from '../../lib/errors.ts'
+import { formatStepTime } from '../../lib/format/durations.ts'
+import { clipWords, plainText } from '../../lib/format/plainText.ts'
 import { showToast } from '../../lib/toasts.ts'
 import type { RunRecord } from './record.ts'
 
@@ -26,20 +28,19 @@ export function showRunReportToast(run: RunRecord, report: TaskReport, isArabic:
 /** A line in the user's language, whatever the report holds. */
 function summaryOf({ summary, outcome }: TaskReport, isArabic: boolean): string {
   const t = translatorFor(isArabic)
-  const text = summary.trim()
-  const isRawJson = /^[{[]|"(?:message|error|code)"\s*:/.test(text)
+  const isRawJson = /^\s*[{[]|"(?:message|error|code)"\s*:/.test(summary)
+  const text = plainText(summary)
   if (text && !isRawJson) {
     const isStandard = Object.values(HEADS).some((key) => t(key) === text)
     const line = isStandard ? beforeDash(text) : text
-    if (!isForeign(line, isArabic)) return line.slice(0, 200)
+    if (!isForeign(line, isArabic)) return clipWords(line, 200)
   }
   return outcome === 'error' ? t('err.run.providerUnavailable') : beforeDash(t(HEADS[outcome]))
 }
 
 function figuresOf({ files, commands, durationMs }: TaskReport, isArabic: boolean): string {
   const failed = commands.filter(({ ok }) => ok === false).length
-  const ms = Math.floor(durationMs)
-  const time = ms >= 1000 ? `${(ms / 1000).toFixed(1)}s` : `${ms}ms`
+  const time = formatStepTime(durationMs)
   return isArabic
     ? `${files.length} ملفات · ${commands.length} أوامر${failed ? ` (${failed} فاشلة)` : ''} · ${time}`
     : `${files.length} files · ${commands.length} commands${failed ? ` (${failed} failed)` : ''} · ${time}`

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useNumerals } from '../../../i18n/hooks.ts'
 import type { RunPhase } from '../../../lib/chat/runPhases.ts'
+import { formatStepTime } from '../../../lib/format/durations.ts'
 import { useNow } from '../../../lib/hooks/useNow.ts'
 import { Orbit } from '../parts/Orbit.tsx'
 import { PhaseIcon } from './PhaseIcon.tsx'
@@ -26,7 +27,7 @@ export function PhaseBand({ phase, live, label, count, startAt, endAt, children 
         {phase === 'think' ? <Orbit size={16} live={live} /> : <PhaseIcon phase={phase} size={13} />}
       </div>
       <header className="band-head">
-        <span className="band-stamp" dir="ltr">
+        <span className="tag" dir="ltr">
           {word}
         </span>
         <span className="band-label" dir="auto">
@@ -44,10 +45,8 @@ export function PhaseBand({ phase, live, label, count, startAt, endAt, children 
 
 function LiveTime({ since }: { since: number }) {
   const ms = useNow(1000) - since
-  return ms < 1000 ? null : <span dir="ltr">{bandTime(ms)}</span>
+  return ms < 1000 ? null : <span dir="ltr">{formatStepTime(ms)}</span>
 }
 
 /** A band that took no time to speak of shows none. */
-const BandTime = ({ ms }: { ms: number }) => (ms < 400 ? null : <span dir="ltr">{bandTime(ms)}</span>)
-
-const bandTime = (ms: number) => (ms < 1000 ? `${Math.round(ms)}ms` : `${(ms / 1000).toFixed(1)}s`)
+const BandTime = ({ ms }: { ms: number }) => (ms < 400 ? null : <span dir="ltr">{formatStepTime(ms)}</span>)

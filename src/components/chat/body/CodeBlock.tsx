@@ -1,6 +1,6 @@
 import { type JSX, useContext } from 'react'
 import type { ExtraProps } from 'react-markdown'
-import { CopyButton } from '../parts/CopyButton.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Streaming } from './streaming.ts'
 
 type Node = NonNullable<ExtraProps['node']>
@@ -9,7 +9,7 @@ type Node = NonNullable<ExtraProps['node']>
 export function CodeBlock({ node, children }: JSX.IntrinsicElements['pre'] & ExtraProps) {
   const isStreaming = useContext(Streaming)
   return (
-    <div className="code-block" dir="ltr">
+    <div className="frame code-block" dir="ltr">
       <div className="code-head">
         <span>{node ? languageOf(node) : 'text'}</span>
         {!isStreaming && node && <CopyButton text={() => textOf(node)} />}

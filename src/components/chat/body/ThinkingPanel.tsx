@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
 import { useT } from '../../../i18n/hooks.ts'
 import { formatClock } from '../../../lib/format/durations.ts'
-import { CopyButton } from '../parts/CopyButton.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Orbit } from '../parts/Orbit.tsx'
 import { ThinkingText } from './ThinkingText.tsx'
 

@@ -13,7 +13,7 @@ export const UsageLine = memo(function UsageLine({ msg }: { msg: ChatMessage }) 
   return (
     <div className="usage-line" dir="ltr">
       <Check size={11} aria-hidden />
-      {thinkMs > 0 && <span>{formatReplyTime(thinkMs)}</span>}
+      {thinkMs >= 50 && <span>{formatReplyTime(thinkMs)}</span>}
       {usage && (
         <>
           <bdi>

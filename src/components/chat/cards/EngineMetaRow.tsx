@@ -9,7 +9,7 @@ export function EngineMetaRow({ content }: { content: string }) {
       tone="neutral"
       head={
         <>
-          <span className="fold-verb" dir="ltr">
+          <span className="tag" dir="ltr">
             META
           </span>
           <span className="fold-brief">{t('mv.meta.inspect')}</span>

@@ -1,19 +1,27 @@
+import { Stamp } from '../../ui/marks.tsx'
+
+const BADGES = {
+  critical: { text: 'CRIT', tone: 'bad' },
+  major: { text: 'MAJ', tone: 'warn' },
+  minor: { text: 'MIN', tone: 'default' },
+} as const
+const TASTE = { text: 'NIT', tone: 'default' } as const
+
 /** By severity. Anything else is a matter of taste. */
-const BADGES = new Map<unknown, string>([
-  ['critical', 'CRIT'],
-  ['major', 'MAJ'],
-  ['minor', 'MIN'],
-])
+const badgeOf = (severity: unknown) =>
+  typeof severity === 'string' && Object.hasOwn(BADGES, severity)
+    ? BADGES[severity as keyof typeof BADGES]
+    : TASTE
 
 /** One remark of a review. Its members may be missing or of any type. */
 export function FindingLine({ finding }: { finding: Record<string, unknown> }) {
   const { severity, file, line, note } = finding
-  const badge = BADGES.get(severity) ?? 'NIT'
+  const badge = badgeOf(severity)
   return (
-    <li className={`finding finding-${badge.toLowerCase()}`}>
-      <span className="card-stamp" dir="ltr">
-        {badge}
-      </span>
+    <li className="finding">
+      <Stamp tone={badge.tone} dir="ltr">
+        {badge.text}
+      </Stamp>
       {typeof file === 'string' && (
         <code dir="ltr">
           {file}

@@ -2,8 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 
 interface FoldRowProps {
-  /** What the row is about, as the end of a style's name. */
-  tone: string
+  tone: 'ok' | 'bad' | 'warn' | 'neutral'
   head: ReactNode
   /** The tooltip, while the row is closed and while it is open. */
   hints?: [string, string]
@@ -14,7 +13,7 @@ interface FoldRowProps {
 export function FoldRow({ tone, head, hints, children }: FoldRowProps) {
   const [isOpen, setIsOpen] = useState(false)
   return (
-    <div className={`fold fold-${tone}`}>
+    <div className={`frame fold-${tone}`}>
       <button
         type="button"
         className="fold-head"
@@ -23,7 +22,7 @@ export function FoldRow({ tone, head, hints, children }: FoldRowProps) {
         onClick={() => setIsOpen(!isOpen)}
       >
         {head}
-        <ChevronRight size={12} aria-hidden className="fold-caret" />
+        <ChevronRight size={12} aria-hidden className="caret" />
       </button>
       {isOpen && children}
     </div>

@@ -1,5 +1,6 @@
 import { useT } from '../../../i18n/hooks.ts'
 import type { GateLine } from '../../../lib/chat/gateLines.ts'
+import { Stamp } from '../../ui/marks.tsx'
 import { FoldRow } from './FoldRow.tsx'
 
 /** The verdict of one of the engine's gates. */
@@ -12,13 +13,13 @@ export function GateRow({ gate, content }: { gate: GateLine; content: string }) 
       hints={[t('mv.gate.details'), t('mv.gate.hide')]}
       head={
         <>
-          <span className="fold-verb" dir="ltr">
+          <span className="tag" dir="ltr">
             {tag}
           </span>
           {verdict && (
-            <span className="card-stamp" dir="ltr">
+            <Stamp tone={tone === 'neutral' ? 'default' : tone} dir="ltr">
               {verdict}
-            </span>
+            </Stamp>
           )}
           <span className="fold-brief" dir="auto">
             {brief}

@@ -3,6 +3,7 @@ import { isRecord } from '../../../../shared/isRecord.ts'
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
 import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { Stamp } from '../../ui/marks.tsx'
 import { FindingLine } from './FindingLine.tsx'
 
 /** What a review of the changes has found. */
@@ -15,18 +16,18 @@ export function ReviewFindingsCard({ content }: { content: string }) {
   const findings = Array.isArray(card.findings) ? card.findings.filter(isRecord) : []
   const count = isArabic ? '{n} ملاحظة' : '{n} FINDINGS'
   return (
-    <section className="review-card">
+    <section className="frame">
       <header className="review-head">
         <ShieldCheck size={13} aria-hidden />
-        <span className="fold-verb">{t('chat.reviewTitle')}</span>
+        <span className="tag">{t('chat.reviewTitle')}</span>
         <span className="fold-brief" dir="auto" title={summary}>
           {summary}
         </span>
-        <span className={findings.length === 0 ? 'card-stamp is-ok' : 'card-stamp'}>
+        <Stamp tone={findings.length === 0 ? 'ok' : 'default'}>
           {findings.length === 0
             ? t('mv.findings.none')
             : t('mv.findings.count', count, { n: digits(findings.length) })}
-        </span>
+        </Stamp>
       </header>
       {findings.length > 0 && (
         <ul className="review-list">

@@ -18,7 +18,7 @@ export function SubagentRow({ msg }: { msg: ChatMessage }) {
       {isDone ? (
         <Check size={13} aria-hidden />
       ) : isAtWork ? (
-        <LoaderCircle size={13} aria-hidden className="is-turning" />
+        <LoaderCircle size={13} aria-hidden className="turning" />
       ) : (
         <Square size={11} aria-hidden />
       )}
@@ -26,10 +26,10 @@ export function SubagentRow({ msg }: { msg: ChatMessage }) {
       <span className="subagent-label" dir="auto" title={label}>
         {label}
       </span>
-      <span className="subagent-bar" aria-hidden>
+      <span className="bar" aria-hidden>
         <span style={{ inlineSize: `${Math.max(3, percent)}%` }} />
       </span>
-      <span className="subagent-count" dir="ltr">
+      <span className="bar-figure" dir="ltr">
         {done}/{total}
       </span>
     </div>

@@ -1,5 +1,7 @@
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
 import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { withoutColours } from '../../../lib/devLog.ts'
+import { Stamp } from '../../ui/marks.tsx'
 import { FoldRow } from './FoldRow.tsx'
 
 const COMMAND_LENGTH = 140
@@ -14,10 +16,10 @@ export function VerifyRow({ content }: { content: string }) {
   const exitCode = typeof card.exitCode === 'number' ? card.exitCode : -1
   return (
     <FoldRow
-      tone="verify"
+      tone="warn"
       head={
         <>
-          <span className="fold-verb" dir="ltr">
+          <span className="tag" dir="ltr">
             VERIFY
           </span>
           <code className="fold-brief" dir="ltr" title={command}>
@@ -25,15 +27,15 @@ export function VerifyRow({ content }: { content: string }) {
               ? `${command.slice(0, COMMAND_LENGTH)}…`
               : command || t('tool.noOutput')}
           </code>
-          <span className={exitCode === 0 ? 'card-stamp is-ok' : 'card-stamp is-bad'} dir="ltr">
+          <Stamp tone={exitCode === 0 ? 'ok' : 'bad'} dir="ltr">
             EXIT {digits(exitCode)}
-          </span>
+          </Stamp>
         </>
       }
     >
       <div className="fold-caption">{t('mv.output.exit', null, { n: digits(exitCode) })}</div>
       <pre className="fold-text" dir="ltr">
-        {output || t('tool.noOutput')}
+        {withoutColours(output) || t('tool.noOutput')}
       </pre>
     </FoldRow>
   )

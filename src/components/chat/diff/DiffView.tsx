@@ -4,20 +4,21 @@ import { useT } from '../../../i18n/hooks.ts'
 import { buildDiffHunks } from '../../../lib/diff/hunks.ts'
 import type { DiffTexts } from '../../../lib/diff/toolTexts.ts'
 import { leafName } from '../../../lib/paths.ts'
-import { Button, IconButton } from '../../ui/Button.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
 import { SplitRows } from './SplitRows.tsx'
 import { UnifiedRows } from './UnifiedRows.tsx'
 
 const MAX_LENGTH = 200_000
 const LAYOUTS = [
-  { id: 'unified', Icon: Rows2, tip: 'diff.unified', Rows: UnifiedRows },
-  { id: 'split', Icon: Columns2, tip: 'diff.split', Rows: SplitRows },
+  { id: 'unified', Icon: Rows2, tip: 'diff.unified' },
+  { id: 'split', Icon: Columns2, tip: 'diff.split' },
 ] as const
 
 /** What a call changes, in the drawer of its card. */
 export function DiffView({ path, oldText, newText }: DiffTexts & { path: string }) {
   const t = useT()
-  const [layout, setLayout] = useState<(typeof LAYOUTS)[number]>(LAYOUTS[0])
+  const [layout, setLayout] = useState<(typeof LAYOUTS)[number]['id']>('unified')
   const [showsAll, setShowsAll] = useState(false)
   const { hunks, add, del, truncated } = useMemo(
     () =>
@@ -29,9 +30,9 @@ export function DiffView({ path, oldText, newText }: DiffTexts & { path: string 
   )
   if (hunks.length === 0) return null
   const label = oldText.trim() ? leafName(path) || t('diff.change') : t('diff.created')
-  const { Rows } = layout
+  const Rows = layout === 'split' ? SplitRows : UnifiedRows
   return (
-    <section className="diff-view" dir="ltr">
+    <section className="frame diff-view" dir="ltr">
       <header className="diff-head">
         <span className="diff-label" dir="auto" title={path}>
           {label}
@@ -39,22 +40,19 @@ export function DiffView({ path, oldText, newText }: DiffTexts & { path: string 
         <span className="diff-counts" title={`+${add} −${del}`}>
           <ins>+{add}</ins> <del>−{del}</del>
         </span>
-        <span className="diff-layouts" role="tablist" aria-label={t('diff.view')}>
-          {LAYOUTS.map((one) => (
-            <IconButton
-              key={one.id}
-              role="tab"
-              aria-selected={one === layout}
-              aria-label={t(one.tip)}
-              title={t(one.tip)}
-              onClick={() => setLayout(one)}
-            >
-              <one.Icon size={13} aria-hidden />
-            </IconButton>
-          ))}
-        </span>
+        <SegmentedControl
+          ariaLabel={t('diff.view')}
+          value={layout}
+          options={LAYOUTS.map(({ id, Icon, tip }) => ({
+            value: id,
+            label: <Icon size={13} aria-hidden />,
+            name: t(tip),
+            title: t(tip),
+          }))}
+          onChange={setLayout}
+        />
       </header>
-      {layout.id === 'split' && (
+      {layout === 'split' && (
         <div className="diff-sides">
           <span>{t('diff.before')}</span>
           <span>{t('diff.after')}</span>

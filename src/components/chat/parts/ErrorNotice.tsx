@@ -5,6 +5,7 @@ import { classifyErrorText, errorDetailText } from '../../../lib/chat/errorDispl
 import { errorCodeChip } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button } from '../../ui/Button.tsx'
+import { Stamp } from '../../ui/marks.tsx'
 
 /** In place of a reply that failed: what happened, why, and what to do now. */
 export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (() => void) | undefined }) {
@@ -16,20 +17,26 @@ export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (
   const code = errorCodeChip(content)
   const detail = errorDetailText(content, isArabic)
   return (
-    <div className="error-notice" role="status" dir="auto" data-testid="app-error-notice" data-kind={kind}>
+    <div
+      className="frame error-notice"
+      role="status"
+      dir="auto"
+      data-testid="app-error-notice"
+      data-kind={kind}
+    >
       <header className="error-head">
         <CircleAlert size={16} aria-hidden />
-        <span className="error-eyebrow">{t('err.display.eyebrow')}</span>
+        <span className="tag">{t('err.display.eyebrow')}</span>
         <strong className="error-title">{t(`err.display.title.${kind}`)}</strong>
         {code && (
-          <code className="error-code" dir="ltr" title={code}>
-            {code}
-          </code>
+          <Stamp tone="bad" dir="ltr" title={code}>
+            <code>{code}</code>
+          </Stamp>
         )}
       </header>
       <p className="error-reason">{t(`err.display.reason.${kind}`)}</p>
       <p className="error-next">
-        <ArrowRight size={12} aria-hidden className="error-arrow" />
+        <ArrowRight size={12} aria-hidden className="points" />
         {t(`err.display.next.${kind}`)}
       </p>
       {(onRetry || detail) && (

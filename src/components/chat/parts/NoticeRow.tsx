@@ -13,12 +13,12 @@ export function NoticeRow({ kind = 'sys', content }: { kind?: string | undefined
       data-stamp={stamp}
     >
       {stamp ? (
-        <span className="notice-stamp" dir="ltr">
+        <span className="tag notice-stamp" dir="ltr">
           <StampMark stamp={stamp} />
           {stamp.toUpperCase()}
         </span>
       ) : (
-        <span className="notice-tag">{t(`mv.notice.${kind}`, label)}</span>
+        <span className="tag">{t(`mv.notice.${kind}`, label)}</span>
       )}
       <span className="notice-text" dir="auto">
         {body}

@@ -4,10 +4,12 @@ import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
 import { type SubagentTone, subagentTone, teamEntries, teamState } from '../../../lib/chat/team.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { Stamp } from '../../ui/marks.tsx'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { TeamOrbit } from './TeamOrbit.tsx'
 
 const LABELS: Record<SubagentTone, string> = { breathing: 'sa.running', done: 'sa.done', warn: 'sa.failed' }
+const CHIPS = { breathing: 'default', done: 'ok', warn: 'bad' } as const
 
 interface AgentTeamCardProps {
   /** The calls that delegate work, in order. */
@@ -26,14 +28,14 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
   const { tone, percent } = teamState(entries)
   const outputs = entries.filter(({ output }) => output)
   return (
-    <section className="team" data-state={tone}>
+    <section className="frame team" data-state={tone}>
       <header className="team-head">
         <Users size={13} aria-hidden />
-        <span className="fold-verb">{t('sa.team')}</span>
+        <span className="tag">{t('sa.team')}</span>
         <span className="team-count">
           {digits(entries.length)} {t(entries.length === 1 ? 'sa.specialist' : 'sa.specialists')}
         </span>
-        <span className={`card-stamp team-${tone}`}>{t(LABELS[tone])}</span>
+        <Stamp tone={CHIPS[tone]}>{t(LABELS[tone])}</Stamp>
       </header>
       <div className="team-body">
         <TeamOrbit entries={entries} labelOf={(one) => t(LABELS[one])} />
@@ -54,11 +56,11 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
           aria-valuemin={0}
           aria-valuemax={100}
           aria-valuenow={percent}
-          className="team-bar"
+          className="bar"
         >
           <span style={{ inlineSize: `${percent}%` }} />
         </div>
-        <span>{digits(percent)}%</span>
+        <span className="bar-figure">{digits(percent)}%</span>
       </div>
       {outputs.length > 0 && (
         <button
@@ -68,7 +70,7 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
           onClick={() => setShowsOutputs(!showsOutputs)}
         >
           {digits(outputs.length)} {t('sa.outputs')}
-          <ChevronRight size={12} aria-hidden className="fold-caret" />
+          <ChevronRight size={12} aria-hidden className="caret" />
         </button>
       )}
       {showsOutputs &&

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { useT } from '../../../i18n/hooks.ts'
 import { isPathArgument } from '../../../lib/chat/toolTarget.ts'
 import { Button } from '../../ui/Button.tsx'
-import { CopyButton } from '../parts/CopyButton.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
 
 const MAX_LINES = 10
 const MAX_LENGTH = 400

@@ -22,7 +22,7 @@ export function ToolCard({ msg, result }: { msg: ChatMessage; result?: ChatMessa
   return (
     <div
       ref={card}
-      className={inARow > 1 ? 'tool-card is-stacked' : 'tool-card'}
+      className={inARow > 1 ? 'frame tool-card is-stacked' : 'frame tool-card'}
       data-family={family}
       data-status={status}
       data-live={wasSeenRunning}

@@ -31,7 +31,7 @@ export function ToolHead({ msg, args, result, status, inARow, isOpen, onToggle }
   return (
     <button type="button" className="tool-head" aria-expanded={isOpen} title={label} onClick={onToggle}>
       <ToolGlyph tool={tool} />
-      <span className="tool-verb" dir="ltr">
+      <span className="tag" dir="ltr">
         {toolVerb(tool)}
       </span>
       {chip && (

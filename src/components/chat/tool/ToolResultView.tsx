@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../i18n/hooks.ts'
 import { collectImages } from '../../../lib/chat/images.ts'
+import { withoutColours } from '../../../lib/devLog.ts'
 import { splitLines } from '../../../lib/diff/lines.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ImageStrip } from '../parts/ImageStrip.tsx'
@@ -19,7 +20,7 @@ export function ToolResultView({ result }: { result: ChatMessage }) {
   const images = useMemo(() => collectImages(content, listed, isGood), [content, listed, isGood])
   if (images.length > 0) return <ImageStrip items={images} />
 
-  const lines = splitLines(content)
+  const lines = splitLines(withoutColours(content))
   const hidden = lines.length - MAX_LINES
   return (
     <div className={isGood ? 'tool-result' : 'tool-result is-bad'}>

@@ -1,5 +1,5 @@
 import { useT } from '../../../i18n/hooks.ts'
-import type { DiffStats } from './lineStats.ts'
+import type { DiffStats } from '../../../lib/diff/lineStats.ts'
 
 export function DiffCounts({ stats }: { stats: DiffStats | null }) {
   const t = useT()

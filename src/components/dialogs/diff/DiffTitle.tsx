@@ -1,9 +1,10 @@
 import { FileDiff } from 'lucide-react'
 import { useT } from '../../../i18n/hooks.ts'
+import type { DiffStats } from '../../../lib/diff/lineStats.ts'
 import type { DiffViewRequest } from '../../../store/state.ts'
-import { CopyButton } from './CopyButton.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { Stamp } from '../../ui/marks.tsx'
 import { DiffCounts } from './DiffCounts.tsx'
-import type { DiffStats } from './lineStats.ts'
 
 export function DiffTitle({ request, stats }: { request: DiffViewRequest; stats: DiffStats | null }) {
   const t = useT()
@@ -19,12 +20,12 @@ export function DiffTitle({ request, stats }: { request: DiffViewRequest; stats:
           <code title={path}>
             <bdi dir="ltr">{path}</bdi>
           </code>
-          <CopyButton text={path} title={t('diff.copyPath')} />
+          <CopyButton text={path} label={t('diff.copyPath')} />
         </>
       )}
-      {newText && !oldText && <span className="card-stamp is-ok">{t('diff.newFile')}</span>}
+      {newText && !oldText && <Stamp tone="ok">{t('diff.newFile')}</Stamp>}
       <DiffCounts stats={stats} />
-      {patch && <CopyButton text={patch} title={t('diff.copyPatch')} label={t('diff.copyPatch')} />}
+      {patch && <CopyButton text={patch} label={t('diff.copyPatch')} isLabelled />}
     </span>
   )
 }

@@ -1,14 +1,14 @@
 import { FileDiff } from 'lucide-react'
 import { useMemo, useRef } from 'react'
 import { useT } from '../../../i18n/hooks.ts'
+import type { DiffStats } from '../../../lib/diff/lineStats.ts'
+import { largestHunks, type PatchLine, parsePatch } from '../../../lib/diff/patch.ts'
+import { runVerdict, VERDICT_TEXTS } from '../../../lib/diff/verdict.ts'
 import { useReducedMotion } from '../../../lib/hooks/useReducedMotion.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import type { DiffViewRequest } from '../../../store/state.ts'
 import { DiffCounts } from './DiffCounts.tsx'
-import type { DiffStats } from './lineStats.ts'
-import { largestHunks, type PatchLine, parsePatch } from './patch.ts'
 import { VerdictChip } from './VerdictChip.tsx'
-import { runVerdict, VERDICT_TEXTS } from './verdict.ts'
 
 interface PatchViewProps {
   request: DiffViewRequest
@@ -36,7 +36,7 @@ export function PatchView({ request, patch, stats }: PatchViewProps) {
           </button>
         )}
       </div>
-      <section className="patch">
+      <section className="frame patch">
         <header>
           <FileDiff size={13} aria-hidden />
           <code dir="ltr">{request.path || request.title}</code>

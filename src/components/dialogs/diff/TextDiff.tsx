@@ -1,11 +1,11 @@
 import { lazy, Suspense, useState } from 'react'
 import { useT } from '../../../i18n/hooks.ts'
+import { runVerdict } from '../../../lib/diff/verdict.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import type { DiffViewRequest } from '../../../store/state.ts'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { VerdictChip } from './VerdictChip.tsx'
-import { runVerdict } from './verdict.ts'
 
 /** The editor is large. Whoever will need it soon can have it loaded before. */
 export const loadDiffEditor = () => import('../../editor/DiffEditor.tsx')
@@ -32,7 +32,7 @@ export function TextDiff({ request }: { request: DiffViewRequest }) {
           onChange={(value) => setUnified(value === 'unified' ? request : undefined)}
         />
       </div>
-      <div className="diff-text" data-verdict={verdict}>
+      <div className="frame diff-text" data-verdict={verdict}>
         <Suspense fallback={<Spinner size={18} />}>
           <DiffEditor
             path={request.path}

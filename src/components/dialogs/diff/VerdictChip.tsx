@@ -1,6 +1,6 @@
 import { useT } from '../../../i18n/hooks.ts'
+import { runVerdict, VERDICT_TEXTS } from '../../../lib/diff/verdict.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { runVerdict, VERDICT_TEXTS } from './verdict.ts'
 
 /** What the gates of the run say, beside the change that they speak of. */
 export function VerdictChip() {

@@ -22,7 +22,7 @@ export function SettingsSection({ id, onReset, children }: SettingsSectionProps)
     <div className="set-page">
       <header className="set-head">
         <div className="set-head-text">
-          <p className="set-eyebrow">
+          <p className="eyebrow">
             {/^\d/.test(eyebrow) ? `${numerals(eyebrow)} / ${text(title)}` : text(eyebrow)}
           </p>
           <h2>{text(title)}</h2>

@@ -10,7 +10,7 @@ export function ActiveModel() {
   const { provider, model, reasoning, maxTokens, temperature } = useAppStore((s) => s.settings.model)
   const level = normalizeEffortLevel(effortLevelsFor(provider, model), reasoning)
   return (
-    <section className="active-model" aria-live="polite">
+    <section className="aurora-panel active-model" aria-live="polite">
       <Stamp tone="acc">{t('settings.models.active')}</Stamp>
       <strong>{PROVIDER_PRESETS[provider]?.label ?? provider}</strong>
       <code dir="ltr">{model}</code>

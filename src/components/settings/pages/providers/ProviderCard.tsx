@@ -15,18 +15,21 @@ import { type Provider, STATUS_TEXTS, statusOf, useProvider } from './useProvide
 interface ProviderCardProps {
   id: ProviderId
   expanded: boolean
+  /** Keys outlive the program. */
+  keysLast: boolean
   onToggle: () => void
 }
 
-export function ProviderCard({ id, expanded, onToggle }: ProviderCardProps) {
+export function ProviderCard({ id, expanded, keysLast, onToggle }: ProviderCardProps) {
   const t = useT()
+  const text = useText()
   const provider = useProvider(id)
   const isActive = useAppStore((s) => s.settings.model.provider === id)
   const body = useId()
   const { preset, entry } = provider
-  const status = statusOf(provider)
+  const status = statusOf(provider, keysLast)
   return (
-    <section className="provider" data-expanded={expanded ? '' : undefined}>
+    <section className="aurora-panel provider" data-expanded={expanded ? '' : undefined}>
       <button
         type="button"
         className="provider-head"
@@ -47,7 +50,7 @@ export function ProviderCard({ id, expanded, onToggle }: ProviderCardProps) {
         <span className="provider-state">
           {entry.enabled === true && <Stamp tone="ok">{t('settings.providers.enabled')}</Stamp>}
           <i className="provider-dot" data-state={status} />
-          {t(STATUS_TEXTS[status])}
+          {text(STATUS_TEXTS[status])}
         </span>
       </button>
       {expanded && (

@@ -2,7 +2,7 @@ import { KeyRound } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { PROVIDER_IDS, type ProviderId } from '../../../../../shared/providers.ts'
-import { useT } from '../../../../i18n/hooks.ts'
+import { useT, useText } from '../../../../i18n/hooks.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { Button } from '../../../ui/Button.tsx'
 import { EmptyState } from '../../../ui/EmptyState.tsx'
@@ -10,11 +10,18 @@ import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { ActiveModel } from './ActiveModel.tsx'
 import { ModelConfig } from './ModelConfig.tsx'
 import { ProviderCard } from './ProviderCard.tsx'
-import { isAnyConfigured } from './useProvider.ts'
+import { isAnyConfigured, useKeysLast } from './useProvider.ts'
+
+const KEYS_ARE_FORGOTTEN = {
+  en: 'This system offers no key store. Keys that you enter now are forgotten when VAVEDI closes.',
+  ar: 'لا يوفر هذا النظام مخزن مفاتيح. تُنسى المفاتيح التي تدخلها الآن عند إغلاق zurar.',
+}
 
 /** Where the model is chosen and where its provider gets its key. Two sections show it, one of them the providers alone. */
 export function ProvidersSettings({ providersOnly = false }: { providersOnly?: boolean }) {
   const t = useT()
+  const text = useText()
+  const keysLast = useKeysLast()
   const active = useAppStore((s) => s.settings.model.provider)
   const isConfigured = useAppStore((s) => isAnyConfigured(s.settings.providers))
   const [expanded, setExpanded] = useState<ProviderId | null>(active)
@@ -42,6 +49,7 @@ export function ProvidersSettings({ providersOnly = false }: { providersOnly?: b
       <div className="providers" ref={list}>
         <h3 className="set-card-tt">{t('settings.providers')}</h3>
         <p className="providers-about">{t('settings.about.keys')}</p>
+        {!keysLast && <p className="provider-warning">{text(KEYS_ARE_FORGOTTEN)}</p>}
         {!isConfigured && (
           <EmptyState
             icon={<KeyRound size={20} aria-hidden />}
@@ -58,6 +66,7 @@ export function ProvidersSettings({ providersOnly = false }: { providersOnly?: b
             key={id}
             id={id}
             expanded={id === expanded}
+            keysLast={keysLast}
             onToggle={() => setExpanded(id === expanded ? null : id)}
           />
         ))}

@@ -152,3 +152,12 @@ test('the way to the first key leads into its field', () => {
   act(() => fireEvent.click(screen.getByRole('button', { name: 'Add provider key' })))
   expect(document.activeElement).toBe(screen.getByLabelText('API key'))
 })
+
+test('where the system keeps no keys, a key is not called saved', async () => {
+  fakeBridge.answer({ secStatus: () => ({ safeStorage: { available: false, backend: null } }) })
+  useAppStore.getState().updateSettings({ providers: { deepseek: { apiKey: 'sk-1…2345' } } })
+  const card = openCard('DeepSeek')
+  await within(card).findByText('Key kept until you quit')
+  expect(screen.getByText(/forgotten when VAVEDI closes/)).toBeTruthy()
+  expect(screen.queryByText('Key saved locally', { selector: '.provider-state' })).toBeNull()
+})

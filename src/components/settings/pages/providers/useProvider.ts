@@ -11,8 +11,10 @@ import {
   type ProviderPreset,
 } from '../../../../../shared/providers.ts'
 import type { ProviderEntry } from '../../../../../shared/settings.ts'
+import type { Text } from '../../../../i18n/dictionary.ts'
 import { useT } from '../../../../i18n/hooks.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
+import { useLoad } from '../../../../lib/hooks/useLoad.ts'
 import { isProviderConfigured } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ask } from '../../../../store/bridge.ts'
@@ -159,20 +161,31 @@ export function selectModel(provider: ProviderId, model: string): void {
   updateSettings({ model: { ...settings.model, provider, model } })
 }
 
-export type Status = 'keyless' | 'ok' | 'bad' | 'saved' | 'off'
+export type Status = 'keyless' | 'ok' | 'bad' | 'saved' | 'held' | 'off'
 
-export const STATUS_TEXTS: Readonly<Record<Status, string>> = {
+export const STATUS_TEXTS: Readonly<Record<Status, Text>> = {
   keyless: 'settings.models.noKeyNeeded',
   ok: 'settings.verified',
   bad: 'settings.verifyFailed',
   saved: 'settings.keyStored',
+  held: { en: 'Key kept until you quit', ar: 'المفتاح محفوظ حتى الإغلاق' },
   off: 'settings.providers.state.off',
 }
 
-export function statusOf({ preset, check, entry }: Pick<Provider, 'preset' | 'check' | 'entry'>): Status {
+export function statusOf(
+  { preset, check, entry }: Pick<Provider, 'preset' | 'check' | 'entry'>,
+  keysLast: boolean,
+): Status {
   if (preset.keyless) return 'keyless'
   if (check) return check.ok ? 'ok' : 'bad'
-  return entry.apiKey?.trim() ? 'saved' : 'off'
+  if (!entry.apiKey?.trim()) return 'off'
+  return keysLast ? 'saved' : 'held'
+}
+
+/** Whether a key outlives the program. Without a key store of the system, the program holds it in its memory alone. */
+export function useKeysLast(): boolean {
+  const { data } = useLoad(() => ask('secStatus'), [])
+  return data?.safeStorage?.available !== false
 }
 
 /** Whether anything was set for any provider. */

@@ -3,7 +3,7 @@ import { useT } from '../../i18n/hooks.ts'
 import { removeDraftImage, useDraft } from './draft.ts'
 
 /** The images that go along with the next message. */
-export function ImageStrip() {
+export function DraftImages() {
   const t = useT()
   const images = useDraft((s) => s.images)
   if (images.length === 0) return null

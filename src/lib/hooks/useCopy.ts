@@ -1,7 +1,7 @@
-import { useT } from '../../../i18n/hooks.ts'
-import { copyText } from '../../../lib/clipboard.ts'
-import { useFlash } from '../../../lib/hooks/useFlash.ts'
-import { useAppStore } from '../../../store/appStore.ts'
+import { useT } from '../../i18n/hooks.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { copyText } from '../clipboard.ts'
+import { useFlash } from './useFlash.ts'
 
 /** Copies a text. `copied` is true for a moment after it worked; a failure is told. */
 export function useCopy(ms = 1600): { copied: boolean; copy: (text: string) => void } {

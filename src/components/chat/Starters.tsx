@@ -7,7 +7,7 @@ import { Button } from '../ui/Button.tsx'
 const STARTERS = ['explain', 'tests', 'app', 'assistant', 'doc']
 
 /** What shows before the first message. */
-export function EmptyState() {
+export function Starters() {
   const t = useT()
   const hasSession = useAppStore((s) => s.session !== null)
   const { insertIntoComposer, newSession } = useAppStore.getState()
@@ -23,14 +23,14 @@ export function EmptyState() {
             <li key={starter}>
               <button type="button" title={t('chat.starterHint')} onClick={() => insertIntoComposer(text)}>
                 {text}
-                <ArrowUpRight size={13} aria-hidden />
+                <ArrowUpRight size={13} className="points" aria-hidden />
               </button>
             </li>
           )
         })}
       </ul>
       {!hasSession && <Button onClick={() => void newSession()}>{t('chat.new')}</Button>}
-      <p className="chat-empty-hint">{t('chat.starterHint')}</p>
+      <p className="hint">{t('chat.starterHint')}</p>
     </div>
   )
 }

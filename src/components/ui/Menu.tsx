@@ -1,0 +1,84 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useKeyLayer } from '../../lib/keyLayers.ts'
+import { moveByArrow } from './arrowKeys.ts'
+import { classes } from './classes.ts'
+
+interface MenuProps {
+  /** Its name for those who can't see it. */
+  label: string
+  /** Draws the button that unfolds it. */
+  button: (isOpen: boolean, toggle: () => void) => ReactNode
+  className?: string
+  children: ReactNode
+}
+
+/** A button with a menu below it. A choice, Escape and a press elsewhere fold it again. */
+export function Menu({ label, button, className, children }: MenuProps) {
+  const [isOpen, setOpen] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
+
+  function close(): void {
+    setOpen(false)
+    place.current?.querySelector('button')?.focus()
+  }
+  useKeyLayer(isOpen, ({ key }) => {
+    if (key !== 'Escape') return undefined
+    close()
+    return 'take'
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const press = ({ target }: Event) => {
+      if (!(target instanceof Node && place.current?.contains(target))) setOpen(false)
+    }
+    addEventListener('pointerdown', press)
+    return () => removeEventListener('pointerdown', press)
+  }, [isOpen])
+
+  return (
+    <div className="menu-place" ref={place}>
+      {button(isOpen, () => setOpen(!isOpen))}
+      {isOpen && (
+        <div
+          ref={focusFirst}
+          role="menu"
+          tabIndex={-1}
+          aria-label={label}
+          className={classes('float menu', className)}
+          onKeyDown={(event) => moveByArrow(event)}
+          // Every item closes the menu, before it does its own work: a dialog then gives the focus back to the button.
+          onClickCapture={({ target }) => target instanceof Element && target.closest('button') && close()}
+        >
+          {children}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const focusFirst = (menu: HTMLElement | null): void =>
+  menu?.querySelector<HTMLElement>('button:not(:disabled)')?.focus()
+
+interface MenuItemProps {
+  icon: ReactNode
+  children: ReactNode
+  /** The view that it opens is the one on show. */
+  active?: boolean
+  /** Without one, the item is off. */
+  onClick: (() => void) | undefined
+  testId?: string
+}
+
+export const MenuItem = ({ icon, children, active, onClick, testId }: MenuItemProps) => (
+  <button
+    type="button"
+    role="menuitem"
+    className={classes('menu-item', active && 'is-on')}
+    data-testid={testId}
+    disabled={!onClick}
+    onClick={onClick}
+  >
+    {icon}
+    {children}
+  </button>
+)

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { clipWords, plainText } from './plainText.ts'
+
+test.each([
+  ['The lamp **lights at dusk** now: `src/lamp.ts`', 'The lamp lights at dusk now: src/lamp.ts'],
+  ['# Done\n\n1. One\n- *two*, see [the notes](https://x.org)', 'Done One two, see the notes'],
+  ['```ts\nconst a = 1\n```', 'ts const a = 1'],
+  ['2 * 3 * 4 in snake_case_name and a*b', '2 * 3 * 4 in snake_case_name and a*b'],
+  ['`**/*.ts` stays', '**/*.ts stays'],
+])('the words of %j', (markdown, text) => {
+  expect(plainText(markdown)).toBe(text)
+})
+
+test.each([
+  ['one two three', 13, 'one two three'],
+  ['one two three', 10, 'one two…'],
+  ['onetwothree', 6, 'onetwo…'],
+])('%j in %i letters', (text, length, clipped) => {
+  expect(clipWords(text, length)).toBe(clipped)
+})
