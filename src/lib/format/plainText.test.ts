@@ -4,7 +4,8 @@ import { clipWords, plainText } from './plainText.ts'
 test.each([
   ['The lamp **lights at dusk** now: `src/lamp.ts`', 'The lamp lights at dusk now: src/lamp.ts'],
   ['# Done\n\n1. One\n- *two*, see [the notes](https://x.org)', 'Done One two, see the notes'],
-  ['```ts\nconst a = 1\n```', 'ts const a = 1'],
+  ['```ts\nconst a = 1\n```', 'const a = 1'],
+  ['One call failed. ## Fixed\n\nIt works, see # 5.', 'One call failed. Fixed It works, see # 5.'],
   ['2 * 3 * 4 in snake_case_name and a*b', '2 * 3 * 4 in snake_case_name and a*b'],
   ['`**/*.ts` stays', '**/*.ts stays'],
 ])('the words of %j', (markdown, text) => {

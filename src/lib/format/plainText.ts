@@ -3,7 +3,7 @@ export const plainText = (markdown: string): string =>
   markdown
     .split(/(`+.+?`+)/s)
     // Every second piece is code, where the other marks mean themselves.
-    .map((piece, at) => (at % 2 === 1 ? piece.replace(/^`+|`+$/g, '') : withoutMarks(piece)))
+    .map((piece, at) => (at % 2 === 1 ? piece.replace(/^`{3,}.*\n|^`+|`+$/g, '') : withoutMarks(piece)))
     .join('')
     .replace(/\s+/g, ' ')
     .trim()
@@ -11,6 +11,8 @@ export const plainText = (markdown: string): string =>
 const withoutMarks = (text: string): string =>
   text
     .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/gm, ' ')
+    // A report puts a sentence of its own before an answer that begins with a heading.
+    .replace(/(?<=[.!?] )#{1,6} /g, '')
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/(\*\*|__|~~)(.+?)\1/gs, '$2')
     .replace(/(?<![\w*])([*_])(?=\S)(.+?)(?<=\S)\1(?![\w*])/gs, '$2')
