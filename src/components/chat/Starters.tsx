@@ -4,7 +4,8 @@ import { useAppStore } from '../../store/appStore.ts'
 import { BrandMark } from '../ui/BrandMark.tsx'
 import { Button } from '../ui/Button.tsx'
 
-const STARTERS = ['explain', 'tests', 'app', 'assistant', 'doc']
+/** `assistant` and `doc` join them with the tools that see the screen and write documents. */
+const STARTERS = ['explain', 'tests', 'app']
 
 /** What shows before the first message. */
 export function Starters() {
