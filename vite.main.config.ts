@@ -3,7 +3,7 @@ import { define } from './vite.shared.ts'
 
 const ENTRIES = { index: 'main/index.ts', cli: 'main/entries/cli/index.ts' }
 
-/** The main half: one file an entry, with every package inside. `--mode cli` builds the command line. */
+/** The main half, with every package inside. `--mode cli` builds the command line. */
 export default defineConfig(({ mode }) => {
   const entry = mode === 'cli' ? 'cli' : 'index'
   return {
@@ -15,7 +15,7 @@ export default defineConfig(({ mode }) => {
       emptyOutDir: true,
       target: 'node20',
       sourcemap: true,
-      rolldownOptions: { output: { codeSplitting: false, entryFileNames: 'index.js' } },
+      rolldownOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name].js' } },
     },
   }
 })

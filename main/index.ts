@@ -2,11 +2,8 @@ import { withTimeout } from '../shared/async.ts'
 import { APP_VERSION } from '../shared/version.ts'
 import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
-import { pinStableUserData } from './app/userData.ts'
-import { windowHandlers } from './app/window/channels.ts'
+import { pinStableUserData, refuseWithoutUserData } from './app/userData.ts'
 import { createWindow, loadPage, showWindow } from './app/window/main.ts'
-import { agentHandlers, endAgentWork } from './entries/desktop/handlers.ts'
-import { registerIpc } from './ipc/index.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
 import { platform, setPlatform } from './platform/index.ts'
 import { ensureAppDataRoot } from './services/files/roots.ts'
@@ -17,8 +14,12 @@ import { getSettings } from './services/settings/store.ts'
 const LOAD: Step[] = [
   ['desktop', () => setPlatform(createDesktopPlatform(logLine))],
   ['user data', pinStableUserData],
+  ['folder', refuseWithoutUserData],
   ['log', () => initLog(platform().paths.userData())],
 ]
+
+/** The engine and its packages are most of the program. They are read while the browser starts. */
+const answers = () => import('./app/answers.ts')
 
 /** The browser takes a second to start, so it comes first. Its page comes last: what it asks for is ready by then. */
 const READY: Step[] = [
@@ -28,12 +29,14 @@ const READY: Step[] = [
   ['keystore', () => platform().keystore.load()],
   ['log level', () => setLogLevel(getSettings().logs.level)],
   ['allowed folder', ensureAppDataRoot],
-  ['hub', () => registerIpc({ ...windowHandlers, ...agentHandlers })],
+  ['hub', async () => (await answers()).answerPage()],
   ['page', loadPage],
 ]
 
 /** When the window is closed. */
-const QUIT: Step[] = [['agent', () => withTimeout(endAgentWork(), 3_000, 'the run did not end in time')]]
+const QUIT: Step[] = [
+  ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
+]
 
 await runSteps(LOAD)
 if (await platform().singleInstance(() => void showWindow())) {

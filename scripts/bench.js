@@ -1,10 +1,8 @@
 // Prints figures, each beside what it is measured against in the same run. Never fails a build.
 import { readdirSync } from 'node:fs'
-import { ensureBrowser, ensureBuild, ensurePackages, ROOT } from './setup.js'
+import { ROOT, setUp } from './setup.js'
 
-ensurePackages()
-await ensureBuild()
-ensureBrowser()
+await setUp()
 
 const { loadConfigFromFile, runnerImport } = await import('vite')
 // `runnerImport` reads no configuration file by itself.

@@ -1,14 +1,17 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 
+/** Marks the inline scripts that Vite adds while the page is being worked on. */
+const NONCE = 'vite'
+
 /**
  * What the page itself may load. The program sends a policy of its own; where the two differ, the stricter holds.
- * @param {string} hash
+ * @param {string} inline
  */
-const policy = (hash) =>
+const policy = (inline) =>
   [
     "default-src 'self'",
-    `script-src 'self' '${hash}' blob: 'wasm-unsafe-eval'`,
+    `script-src 'self' '${inline}' blob: 'wasm-unsafe-eval'`,
     "worker-src 'self' blob:",
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' data: blob:",
@@ -22,26 +25,32 @@ const policy = (hash) =>
   ].join('; ')
 
 /**
- * Puts the boot guard into the page's head. A built page also gets its policy there, and tells the program in
- * `csp-hashes.json` which inline script belongs to it.
+ * Puts the page's policy and the boot guard into its head, and the styles behind the boot screen, which need not wait
+ * for them. `csp-hashes.json` tells the program which inline script belongs to the built page.
  * @returns {import('vite').Plugin}
  */
 export function bootGuard() {
   const script = readFileSync(new URL('../src/boot/bootGuard.js', import.meta.url), 'utf8')
   const hash = `sha256-${createHash('sha256').update(script).digest('base64')}`
-  let building = false
+  let inline = hash
   return {
     name: 'boot-guard',
-    configResolved(config) {
-      building = config.command === 'build'
+    config(_config, { command }) {
+      if (command === 'build') return
+      inline = `nonce-${NONCE}`
+      return { html: { cspNonce: NONCE } }
     },
     transformIndexHtml: {
       order: 'post',
       handler(html) {
         // As text: the program may have to read the policy, which Vite would write with escapes.
-        const meta = `<meta http-equiv="Content-Security-Policy" content="${policy(hash)}" />`
+        const meta = `<meta http-equiv="Content-Security-Policy" content="${policy(inline)}" />`
         const guard = `<script data-plm-boot>${script}</script>`
-        return html.replace('<head>', () => `<head>\n    ${building ? `${meta}\n    ` : ''}${guard}`)
+        const styles = html.match(/<link rel="stylesheet".*>/)?.[0] ?? ''
+        return html
+          .replace('<head>', () => `<head>\n    ${meta}\n    ${guard}`)
+          .replace(styles, '')
+          .replace('</body>', () => `  ${styles}\n  </body>`)
       },
     },
     generateBundle() {

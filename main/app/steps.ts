@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/messageOf.ts'
 import { logLine } from '../services/log/log.ts'
 
 /** What is done, in a word for the log, and how. */
@@ -9,7 +10,7 @@ export async function runSteps(steps: readonly Step[]): Promise<void> {
     try {
       await run()
     } catch (error) {
-      logLine('error', 'boot', `${name} failed: ${error instanceof Error ? error.message : error}`)
+      logLine('error', 'boot', `${name} failed: ${messageOf(error)}`)
     }
   }
 }

@@ -1,10 +1,10 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createHeadlessPlatform } from '../platform/headless.ts'
 import { setPlatform } from '../platform/index.ts'
-import { pinStableUserData } from './userData.ts'
+import { pinStableUserData, refuseWithoutUserData } from './userData.ts'
 
 let appData: string
 let pinned: string | undefined
@@ -59,4 +59,19 @@ test('without application data the desktop keeps its own folder', () => {
   pinStableUserData()
   expect(pinned).toBeUndefined()
   appData = dirname(appData)
+})
+
+// Node.js itself never returns from making a folder down there.
+test('a home that can hold nothing ends the start with the reason', async () => {
+  const headless = createHeadlessPlatform()
+  const errorBox = vi.fn(async () => {})
+  const exit = vi.fn() as unknown as (code: number) => never
+  const paths = { ...headless.paths, userData: () => '/proc/nobody/.config/VAVEDI' }
+  setPlatform({ ...headless, paths, errorBox, exit })
+  await refuseWithoutUserData()
+  expect(errorBox).toHaveBeenCalledWith(
+    expect.any(String),
+    expect.stringContaining('/proc/nobody/.config/VAVEDI'),
+  )
+  expect(exit).toHaveBeenCalledWith(1)
 })

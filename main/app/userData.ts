@@ -1,5 +1,6 @@
-import { cpSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { accessSync, constants, cpSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { messageOf } from '../../shared/messageOf.ts'
 import { platform } from '../platform/index.ts'
 
 const NAME = 'VAVEDI'
@@ -11,7 +12,7 @@ export function pinStableUserData(): void {
   try {
     const appData = platform().paths.appData()
     const folder = join(appData, NAME)
-    mkdirSync(folder, { recursive: true })
+    needFolder(folder)
     platform().setUserData(folder)
     if (existsSync(join(folder, 'settings.json'))) return
     const legacy = LEGACY_NAMES.map((name) => join(appData, name)).find((old) =>
@@ -21,6 +22,29 @@ export function pinStableUserData(): void {
   } catch {
     // The log is not open yet.
   }
+}
+
+/** Where nothing can be written, not even the browser starts. */
+export async function refuseWithoutUserData(): Promise<void> {
+  const folder = platform().paths.userData()
+  try {
+    needFolder(folder)
+  } catch (error) {
+    await platform().errorBox(
+      'VAVEDI — installation problem',
+      `VAVEDI can't write to its folder ${folder} (${messageOf(error)}).`,
+    )
+    platform().exit(1)
+  }
+}
+
+/** Throws unless the folder can be written to. Made level by level: Node.js never returns from below `/proc`. */
+function needFolder(path: string): void {
+  if (!existsSync(path)) {
+    needFolder(dirname(path))
+    mkdirSync(path)
+  }
+  accessSync(path, constants.W_OK)
 }
 
 /** The settings come last and in one piece: while they are missing, the next start copies again. */

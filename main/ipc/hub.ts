@@ -46,4 +46,4 @@ export function strArg(value: unknown, label: string): string {
 /** Any value as text; nothing is the empty text. */
 export const textOf = (value: unknown): string => String(value ?? '')
 
-export const toError = (value: unknown): Error => (value instanceof Error ? value : new Error(String(value)))
+const toError = (value: unknown): Error => (value instanceof Error ? value : new Error(String(value)))

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/messageOf.ts'
 import type { Session } from './chromium/cdp.ts'
 import { toProgram } from './origin.ts'
 import bridgeScript from './page/bridge.js?raw'
@@ -74,7 +75,7 @@ export function openBridge(
       const value = await handler({ url, topFrame: true }, ...args)
       post(from, JSON.stringify(value === undefined ? [id, true] : [id, true, value]))
     } catch (error) {
-      post(from, JSON.stringify([id, false, error instanceof Error ? error.message : String(error)]))
+      post(from, JSON.stringify([id, false, messageOf(error)]))
     }
   }
 

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { withTimeout } from '../../shared/async.ts'
+import { messageOf } from '../../shared/messageOf.ts'
 import { findBrowser } from './chromium/find.js'
 import { addHandler } from './headless.ts'
 import { singleInstance } from './instance.ts'
@@ -14,8 +15,6 @@ import { type BrowserWindow, openWindow } from './window.ts'
 
 const QUIT_MS = 4000
 const PROBLEM = 'VAVEDI — installation problem'
-const NO_BROWSER =
-  'No Chromium-type browser was found. Install Chromium, Chrome or Edge, or name one in VAROVA_BROWSER.'
 
 /** The desktop: a browser that draws the window, and the system's own dialogs, folders and keystore. */
 export function createDesktopPlatform(log: Log): Platform {
@@ -36,7 +35,7 @@ export function createDesktopPlatform(log: Log): Platform {
     try {
       return await dialog.catch(instead)
     } catch (error) {
-      log('warn', 'desktop', `no dialog: ${error instanceof Error ? error.message : error}`)
+      log('warn', 'desktop', `no dialog: ${messageOf(error)}`)
       return cancelled
     }
   }
@@ -71,7 +70,7 @@ export function createDesktopPlatform(log: Log): Platform {
     try {
       await step?.()
     } catch (error) {
-      log('warn', 'desktop', `quit: ${error instanceof Error ? error.message : error}`)
+      log('warn', 'desktop', `quit: ${messageOf(error)}`)
     }
   }
 
@@ -98,8 +97,7 @@ export function createDesktopPlatform(log: Log): Platform {
         handlers,
         pageHandler: () => pageHandler,
         openExternal: (url: string) => void openExternal(url),
-        startFailed: (said: string) =>
-          void refuseToStart(executable ? `The browser could not be started.\n${said}` : NO_BROWSER),
+        startFailed: (said: string) => void refuseToStart(whyNoWindow(executable, said)),
       }
       window = openWindow(options, events, host, browserEnded)
       browserEnded = window.ended
@@ -124,4 +122,13 @@ export function createDesktopPlatform(log: Log): Platform {
     trash: system.trash,
     canOpenPages: () => false,
   }
+}
+
+function whyNoWindow(executable: string | null, said: string): string {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  if (!executable)
+    return 'No Chromium-type browser was found. Install Chromium, Chrome or Edge, or name one in VAROVA_BROWSER.'
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
+    return 'There is no screen for the window: neither DISPLAY nor WAYLAND_DISPLAY is set.'
+  return `The browser could not be started.\n${said}`
 }

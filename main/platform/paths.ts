@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 /** The user's home dot-folder: `VAROVA_HOME`, else `PLIMO_HOME`, else `~/.varova`. Empty counts as unset. */
-export function homeDotFolder(env: NodeJS.ProcessEnv = process.env): string {
+function homeDotFolder(env: NodeJS.ProcessEnv = process.env): string {
   return env.VAROVA_HOME || env.PLIMO_HOME || join(homedir(), '.varova')
 }
 

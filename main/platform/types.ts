@@ -69,7 +69,7 @@ export interface WindowOptions {
   minHeight: number
   /** Centred without. */
   position?: { x: number; y: number }
-  /** Seen until the page has painted, such as "#232A2E". */
+  /** Seen, in a shade of it, until the page has painted; such as "#232A2E". */
   background: string
   bridge: BridgeTable
   /** Keys such as "CmdOrCtrl+Shift+V", each with the action that `menu` is then told. */

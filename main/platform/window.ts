@@ -1,6 +1,8 @@
+import { messageOf } from '../../shared/messageOf.ts'
 import { type BridgeTransport, openBridge } from './bridge.ts'
 import type { Session } from './chromium/cdp.ts'
 import { type Browser, startBrowser } from './chromium/process.ts'
+import { prepareProfile } from './chromium/profile.ts'
 import { answerRequests, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
 import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, WindowOptions } from './types.ts'
 import { keepOneWindow, reportPage } from './windowEvents.ts'
@@ -62,12 +64,18 @@ export function openWindow(
   async function open(): Promise<Page> {
     if (destroyed) throw new Error('WINDOW_GONE')
     if (!host.executable) return fail('')
+    try {
+      prepareProfile(host.profile, options.background)
+    } catch (error) {
+      return fail(messageOf(error))
+    }
     browser = startBrowser(host.executable, host.profile, windowArgs(options))
-    const root = browser.connection.browser
+    const { connection, ended } = browser
+    const root = connection.browser
     const first = new Promise<{ session: Session; id: string }>((resolve) => {
-      root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-        if (browser) resolve({ session: browser.connection.session(sessionId), id: targetInfo.targetId })
-      })
+      root.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId: id } }) =>
+        resolve({ session: connection.session(sessionId), id }),
+      )
     })
     root.tell('Target.setAutoAttach', {
       autoAttach: true,
@@ -75,9 +83,12 @@ export function openWindow(
       flatten: true,
       filter: [{ type: 'page' }],
     })
-    const opened = await Promise.race([first, browser.ended])
+    const opened = await Promise.race([first, ended])
     if (typeof opened === 'string') return fail(opened)
-    void browser.ended.then(closed)
+    void ended.then((said) => {
+      if (!destroyed) host.log('error', 'desktop', `the browser died: ${said}`)
+      closed()
+    })
     return furnish(root, opened.session, opened.id)
   }
 
@@ -212,11 +223,12 @@ export function openWindow(
   }
 }
 
-/** An application window has no address bar as long as it was opened with an address; this one paints the background. */
-function windowArgs({ width, height, position, background }: WindowOptions): string[] {
-  const blank = `<title>VAVEDI</title><body style="background:${background}">`
+/** An application window has no address bar as long as it is opened with an address. Its title shows this one. */
+function windowArgs({ width, height, position }: WindowOptions): string[] {
   return [
-    `--app=data:text/html,${encodeURIComponent(blank)}`,
+    '--app=data:VAVEDI,',
+    // The page's answer asks for a process of its own. Known before, it need not move into another one.
+    '--enable-features=OriginKeyedProcessesByDefault',
     '--class=VAVEDI',
     `--window-size=${width},${height}`,
     ...(position ? [`--window-position=${position.x},${position.y}`] : []),

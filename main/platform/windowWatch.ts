@@ -93,14 +93,16 @@ export async function readWindow(session: Session): Promise<WindowPlace> {
   return { id: windowId, bounds: { x: left, y: top, width, height }, state: windowState }
 }
 
+/** In the middle of the main screen. */
 export async function centre(session: Session): Promise<void> {
-  const { id: windowId, bounds } = await readWindow(session)
-  const { result } = await session.send('Runtime.evaluate', {
-    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
-    returnByValue: true,
-  })
-  const [x, y, width, height] = result.value as [number, number, number, number]
-  const left = Math.round(x + Math.max(0, width - bounds.width) / 2)
-  const top = Math.round(y + Math.max(0, height - bounds.height) / 2)
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { left, top } })
+  const [window, { screenInfos }] = await Promise.all([
+    readWindow(session),
+    session.send('Emulation.getScreenInfos'),
+  ])
+  const screen = screenInfos.find(({ isPrimary }) => isPrimary)
+  if (!screen) return
+  const { availLeft, availTop, availWidth, availHeight } = screen
+  const left = Math.round(availLeft + Math.max(0, availWidth - window.bounds.width) / 2)
+  const top = Math.round(availTop + Math.max(0, availHeight - window.bounds.height) / 2)
+  await session.send('Browser.setWindowBounds', { windowId: window.id, bounds: { left, top } })
 }

@@ -3,14 +3,16 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { connect } from '../../main/platform/chromium/cdp.ts'
 import { findBrowser } from '../../main/platform/chromium/find.js'
-import { startBrowser } from '../../main/platform/chromium/process.ts'
 import { createDesktopPlatform } from '../../main/platform/desktop.ts'
 import { openDisplay, openProgram } from '../support/browser/index.ts'
 
 const RUNS = 3
 const CALLS = 2000
+const EMPTY_PAGE = '--app=data:text/html,hello'
 const PAINTED = `new Promise((resolve) => {
   const look = () => {
     const paint = performance.getEntriesByName('first-paint')[0]
@@ -52,10 +54,16 @@ export default async function window() {
 
 const ms = (value: number): string => `${Math.round(value)} ms`
 
+/** As it comes, without the switches that the program gives its own. */
 async function bareBrowser(profile: string): Promise<number> {
   const started = Date.now()
-  const browser = startBrowser(findBrowser() ?? '', profile, ['--app=data:text/html,hello'])
-  const { browser: root, session } = browser.connection
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const browser = spawn(
+    findBrowser() ?? '',
+    ['--remote-debugging-pipe', `--user-data-dir=${profile}`, '--no-first-run', ...asRoot, EMPTY_PAGE],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  )
+  const { browser: root, session } = connect(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
   const page = new Promise<string>((resolve) =>
     root.on('Target.attachedToTarget', ({ sessionId }) => resolve(sessionId)),
   )
@@ -64,7 +72,8 @@ async function bareBrowser(profile: string): Promise<number> {
   // Asked too early, the answer is lost with the empty document that comes first.
   await sleep(3000)
   const { result } = await session(await page).send('Runtime.evaluate', asked)
-  await browser.end()
+  root.tell('Browser.close')
+  await once(browser, 'exit')
   return Number(result.value) - started
 }
 

@@ -13,28 +13,33 @@ afterAll(() => program.end())
 
 const write = (file: string) => JSON.stringify([1, 'plm:fs:writeFile', file, 'from a frame'])
 
-test('a page of a local server, shown in a frame, has no bridge and no way to build one', async () => {
-  const { page, userData } = program
-  const file = join(userData, 'local-server.txt')
-  const server = createServer((_request, response) => {
-    response.setHeader('content-type', 'text/html')
-    response.end(`<script>
+test.each(['localhost', '127.0.0.1'])(
+  'a page of http://%s, shown in a frame, has no bridge and no way to build one',
+  async (host) => {
+    const { page, userData } = program
+    const file = join(userData, 'local-server.txt')
+    const server = createServer((_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(`<script>
       const seen = [typeof window.varova, typeof window.__varova]
       window.__varova?.(${JSON.stringify(write(file))})
       try { seen.push(typeof parent.varova) } catch { seen.push('out of reach') }
       parent.postMessage(seen, '*')
     </script>`)
-  })
-  await new Promise<void>((resolve) => server.listen(0, resolve))
-  const { port } = server.address() as AddressInfo
-  const seen = await page.evaluate(`new Promise((resolve) => {
+    })
+    await new Promise<void>((resolve) => server.listen(0, resolve))
+    const { port } = server.address() as AddressInfo
+    const seen = await page.evaluate(`new Promise((resolve) => {
     addEventListener('message', ({ data }) => resolve(data))
-    document.body.append(Object.assign(document.createElement('iframe'), { src: 'http://localhost:${port}' }))
+    document.body.append(Object.assign(document.createElement('iframe'), { src: 'http://${host}:${port}' }))
   })`)
-  server.close()
-  expect(seen).toEqual(['undefined', 'undefined', 'out of reach'])
-  expect(existsSync(file)).toBe(false)
-})
+    server.close()
+    expect(seen).toEqual(['undefined', 'undefined', 'out of reach'])
+    // Frames of the page's own process would be listed here.
+    expect((await page.session.send('Page.getFrameTree')).frameTree.childFrames).toBeUndefined()
+    expect(existsSync(file)).toBe(false)
+  },
+)
 
 test('what a frame of the same process calls reaches no handler', async () => {
   const { page, userData } = program

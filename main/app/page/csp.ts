@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /** What the page may load. The scripts are missing here: they depend on the build. */
-export const RENDERER_CSP = [
+const RENDERER_CSP = [
   "default-src 'self' varova: blob: data:",
   "style-src 'self' varova: 'unsafe-inline'",
   "img-src 'self' varova: data: blob: https:",

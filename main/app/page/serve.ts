@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, resolve, sep } from 'node:path'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { type PageAnswer, platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
 import { rendererPolicy } from './csp.ts'
@@ -38,7 +39,7 @@ export function serveRenderer(folder = pageFolder()): void {
     try {
       return await answer(url, resolve(folder), policy)
     } catch (error) {
-      logLine('error', 'protocol', `serve failed: ${error instanceof Error ? error.message : error}`)
+      logLine('error', 'protocol', `serve failed: ${messageOf(error)}`)
       return { status: 500, headers: {}, body: 'internal error' }
     }
   })

@@ -1,4 +1,5 @@
 import type { WINDOW } from '../../../shared/bridge/window.ts'
+import { messageOf } from '../../../shared/messageOf.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
 import { type MainWindow, platform } from '../../platform/index.ts'
@@ -47,6 +48,6 @@ function allowFolder(folder: string): void {
       logLine('info', 'security', `confine root set to ${folder}`)
     }
   } catch (error) {
-    logLine('warn', 'security', `confine root failed: ${error instanceof Error ? error.message : error}`)
+    logLine('warn', 'security', `confine root failed: ${messageOf(error)}`)
   }
 }

@@ -85,7 +85,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
 }
 
 /** Every chunk is searched once: a picture of 30 MB comes in hundreds of them. */
-export function readMessages(stream: Readable, receive: (text: string) => void): void {
+function readMessages(stream: Readable, receive: (text: string) => void): void {
   let parts: Buffer[] = []
   stream.on('data', (chunk: Buffer) => {
     let start = 0

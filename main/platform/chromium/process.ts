@@ -1,7 +1,4 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
-import { hostname } from 'node:os'
-import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { withTimeout } from '../../../shared/async.ts'
 import { type Connection, connect } from './cdp.ts'
@@ -25,7 +22,8 @@ const QUIET = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter',
+  // One page needs no spare process for the next one.
+  '--disable-features=Translate,MediaRouter,SpareRendererForSitePerProcess',
   '--deny-permission-prompts',
   // The profile holds nothing worth a question for the password of the system's key ring.
   '--password-store=basic',
@@ -41,7 +39,6 @@ const AWAKE = [
 
 /** Driven over a pipe: a debugging port would let every local program into the page. */
 export function startBrowser(executable: string, profile: string, args: string[]): Browser {
-  prepareProfile(profile)
   const child = spawn(
     executable,
     [
@@ -75,30 +72,5 @@ export function startBrowser(executable: string, profile: string, args: string[]
       await withTimeout(ended, 3000, 'TIMEOUT').catch(kill)
       await ended
     },
-  }
-}
-
-/** Settings that no switch covers. The page has fields for keys, which the browser must not offer to remember. */
-const PREFERENCES = {
-  browser: { enable_spellchecking: false },
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-}
-
-function prepareProfile(profile: string): void {
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (!existsSync(preferences)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-    writeFileSync(preferences, JSON.stringify(PREFERENCES))
-  }
-  releaseLock(join(profile, 'SingletonLock'))
-}
-
-/** After a crash under another host name the browser would ask whether another computer uses the profile. */
-function releaseLock(lock: string): void {
-  try {
-    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
-  } catch {
-    // There is none, as always but after a crash.
   }
 }

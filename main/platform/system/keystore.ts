@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { messageOf } from '../../../shared/messageOf.ts'
 import type { Keystore, Log } from '../types.ts'
 import type { SecretStore } from './types.ts'
 
@@ -26,8 +27,7 @@ export function createKeystore(store: SecretStore, log: Log): Keystore {
         if (!stored) await store.write(next.toString('hex'))
         key = next
       } catch (error) {
-        const reason = error instanceof Error ? error.message : String(error)
-        log('warn', 'keystore', `${store.name} is not available: ${reason}`)
+        log('warn', 'keystore', `${store.name} is not available: ${messageOf(error)}`)
       }
     },
     available: () => key !== null,

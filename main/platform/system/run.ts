@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { messageOf } from '../../../shared/messageOf.ts'
 import type { Done } from '../types.ts'
 
 export interface Ran {
@@ -34,7 +35,7 @@ export async function done(program: string, args: string[], env: Record<string, 
     const { code, err } = await run(program, args, { env })
     return code === 0 ? { ok: true } : { ok: false, error: err || `${program} ended with code ${code}` }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return { ok: false, error: messageOf(error) }
   }
 }
 

@@ -5,11 +5,14 @@ import { useAppStore } from '../../store/appStore.ts'
 /** Writes the appearance settings on the page's root, where the style sheet reads them. */
 export function useAppearance(): void {
   const theme = useAppStore((s) => s.settings.theme)
+  const known = useAppStore((s) => s.settingsLoaded || s.booted)
   const ui = useAppStore((s) => s.settings.ui)
   const focusMode = useAppStore((s) => s.focusMode)
   const { dataset } = document.documentElement
 
   useEffect(() => {
+    // A theme that only stands in for the stored one would be seen for a moment.
+    if (!known) return
     dataset.themeMode = theme === 'follow' ? 'follow' : ''
     if (theme !== 'follow') {
       dataset.theme = theme
@@ -22,7 +25,7 @@ export function useAppearance(): void {
     follow()
     light.addEventListener('change', follow)
     return () => light.removeEventListener('change', follow)
-  }, [theme, dataset])
+  }, [theme, known, dataset])
 
   useEffect(() => {
     const { style, classList } = document.documentElement

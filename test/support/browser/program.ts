@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { connect } from '../../../main/platform/chromium/cdp.ts'
 import { findBrowser } from '../../../main/platform/chromium/find.js'
+import { messageOf } from '../../../shared/messageOf.ts'
 import { type Display, endProcess, openDisplay } from './display.ts'
 import { type TestPage, testPage } from './page.ts'
 import { removeProfile } from './removeProfile.ts'
@@ -100,7 +101,7 @@ export async function openProgram({ env = {}, home: given }: Start = {}): Promis
     }
   } catch (error) {
     await end()
-    throw new Error(`${error instanceof Error ? error.message : error}\n${said}`)
+    throw new Error(`${messageOf(error)}\n${said}`)
   }
 }
 
