@@ -129,6 +129,15 @@ test('a surface that cannot be drawn leaves the others alone, and can be tried a
   expect(screen.getByText('the chat')).toBeTruthy()
 })
 
+test('no theme is shown in place of the stored one', () => {
+  useAppStore.setState({ booted: false, settingsLoaded: false })
+  delete document.documentElement.dataset.theme
+  shell()
+  expect(document.documentElement.dataset.theme).toBeUndefined()
+  act(() => useAppStore.setState({ settingsLoaded: true }))
+  expect(document.documentElement.dataset.theme).toBe('obsidian')
+})
+
 test('"follow" takes the theme of the system, and its changes', () => {
   const system = Object.assign(new EventTarget(), { matches: false })
   vi.spyOn(window, 'matchMedia').mockReturnValue(system as unknown as MediaQueryList)
