@@ -26,11 +26,12 @@ export default async function page() {
     for (let round = 0; round < ROUNDS; round++) rounds.push(await stream(program.page, round))
     // What else the machine has to do makes single frames late, but not the same ones in every round.
     const calmest = rounds.reduce((best, round) => (round.longest < best.longest ? round : best))
+    const worst = Math.max(...rounds.map(({ longest }) => longest))
     return [
       {
         what: `${DELTAS} deltas in ${calmest.seconds.toFixed(1)} s, ${ROWS} rows: longest frame`,
         figure: `${calmest.longest.toFixed(0)} ms`,
-        against: 'at most 50 ms',
+        against: `at most 50 ms; the calmest of ${ROUNDS} rounds, ${worst.toFixed(0)} ms in the worst`,
       },
       {
         what: 'most changes of the store by them in a frame',

@@ -10,12 +10,14 @@ export default async function streaming() {
   const answer = turn.text(Array.from({ length: CHUNKS }, (_, index) => ` word${index}`))
   const figures = []
   for (const provider of ['custom', 'anthropic'] as const) {
-    const server = await spawnModelServer(Array.from({ length: 2 * ROUNDS }, () => answer))
+    const server = await spawnModelServer(Array.from({ length: 3 * ROUNDS }, () => answer))
     const path = provider === 'custom' ? '/v1/chat/completions' : '/v1/messages'
     const decoded: number[] = []
+    const parsed: number[] = []
     const streamed: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
-      decoded.push(await cpuTime(() => decodeOnly(server.url + path)))
+      decoded.push(await cpuTime(() => read(server.url + path, () => {})))
+      parsed.push(await cpuTime(() => read(server.url + path, JSON.parse)))
       streamed.push(
         await cpuTime(async () => {
           const seen = await recordTurn({ model: { provider, model: 'm' }, baseUrl: server.url })
@@ -24,17 +26,20 @@ export default async function streaming() {
       )
     }
     await server.close()
-    const [turnMs, leastMs] = [median(streamed), median(decoded)]
+    const turnMs = median(streamed)
+    const beside = (times: number[]) =>
+      `${median(times).toFixed(0)} ms, ${(turnMs / median(times)).toFixed(2)} times`
     figures.push({
       what: `${provider}: an answer of ${CHUNKS} chunks`,
       figure: `${turnMs.toFixed(0)} ms`,
-      against: `${leastMs.toFixed(0)} ms to read and decode it: ${(turnMs / leastMs).toFixed(2)} times (at most 1.5)`,
+      against: `to read and decode it: ${beside(decoded)} (at most 1.5); to parse its events too: ${beside(parsed)}`,
     })
   }
   return figures
 }
 
-async function decodeOnly(url: string) {
+/** The least that anyone can do with an answer: its bytes as text, and each event handed on. */
+async function read(url: string, take: (event: string) => void) {
   const response = await fetch(url, {
     method: 'POST',
     body: JSON.stringify({ model: 'm', messages: [{ role: 'user', content: 'Hello?' }] }),
@@ -44,7 +49,7 @@ async function decodeOnly(url: string) {
   for await (const chunk of response.body ?? []) {
     const lines = (rest + decoder.decode(chunk, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
-    for (const line of lines) if (line.startsWith('data: {')) JSON.parse(line.slice(6))
+    for (const line of lines) if (line.startsWith('data: {')) take(line.slice(6))
   }
 }
 

@@ -28,9 +28,21 @@ export default async function transcript() {
     await page.click('.load-earlier')
     const more = await scroll(page)
     return [
-      { what: `opening ${ROWS} rows`, figure: `${least(opened)} ms`, against: 'at most 300 ms' },
-      { what: 'scrolling the newest 100: longest frame', figure: `${newest} ms`, against: 'at most 50 ms' },
-      { what: 'scrolling 500: longest frame', figure: `${more} ms`, against: 'at most 50 ms' },
+      {
+        what: `opening ${ROWS} rows`,
+        figure: `${least(opened)} ms`,
+        against: `at most 300 ms; ${worstOf(opened)}`,
+      },
+      {
+        what: 'scrolling the newest 100: longest frame',
+        figure: `${least(newest)} ms`,
+        against: `at most 50 ms; ${worstOf(newest)}`,
+      },
+      {
+        what: 'scrolling 500: longest frame',
+        figure: `${least(more)} ms`,
+        against: `at most 50 ms; ${worstOf(more)}`,
+      },
     ]
   } finally {
     await program.end()
@@ -39,6 +51,8 @@ export default async function transcript() {
 
 /** What else the machine has to do makes single frames late, but not the same ones in every round. */
 const least = (times: number[]): number => Math.round(Math.min(...times))
+const worstOf = (times: number[]): string =>
+  `the calmest of ${ROUNDS} rounds, ${Math.round(Math.max(...times))} ms in the worst`
 
 /** As many rows as are kept on the disk: questions, calls with their results, and answers with all that text can hold. */
 function conversation(workspace: string) {
@@ -102,10 +116,10 @@ const OPEN = `new Promise((resolve) => {
 })`
 
 /** From the end to the top of what is mounted, at the pace of a quick hand. */
-async function scroll(page: TestPage): Promise<number> {
+async function scroll(page: TestPage): Promise<number[]> {
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) times.push(await page.evaluate(SCROLL))
-  return least(times)
+  return times
 }
 
 const SCROLL = `new Promise((resolve) => {

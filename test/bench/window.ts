@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { connect } from '../../main/platform/chromium/cdp.ts'
+import { type Connection, connect } from '../../main/platform/chromium/cdp.ts'
 import { findBrowser } from '../../main/platform/chromium/find.js'
+import { startBrowser } from '../../main/platform/chromium/process.ts'
 import { createDesktopPlatform } from '../../main/platform/desktop.ts'
 import { openDisplay, openProgram } from '../support/browser/index.ts'
 
@@ -29,19 +30,24 @@ export default async function window() {
   Object.assign(process.env, display.env)
   try {
     const bare: number[] = []
+    const tuned: number[] = []
     const program: number[] = []
     for (let run = 0; run < RUNS; run++) {
-      bare.push(await bareBrowser(join(folder, `bare${run}`)))
+      bare.push(await emptyPage(() => asItComes(join(folder, `bare${run}`))))
+      tuned.push(await emptyPage(() => withOurSwitches(join(folder, `tuned${run}`))))
       program.push(await wholeProgram(join(folder, `program${run}`)))
     }
-    const [ours, theirs] = [Math.min(...program), Math.min(...bare)]
+    const ours = Math.min(...program)
+    const beside = (times: number[]) =>
+      `${ms(Math.min(...times))}; ${(ours / Math.min(...times)).toFixed(2)} of at most 1.30`
     const bridge = await bridgeTimes(join(folder, 'bridge'))
     return [
       {
-        what: 'start to first paint',
+        what: `start to first paint, best of ${RUNS}`,
         figure: ms(ours),
-        against: `bare browser, empty page: ${ms(theirs)}; ${(ours / theirs).toFixed(2)} of at most 1.30`,
+        against: `bare browser, empty page: ${beside(bare)}`,
       },
+      { what: 'the same', figure: ms(ours), against: `that browser with our switches: ${beside(tuned)}` },
       { what: `${CALLS} requests over the bridge`, figure: ms(bridge.requests), against: 'at most 150 ms' },
       { what: `${CALLS} pushes of 500 characters`, figure: ms(bridge.pushes), against: 'at most 300 ms' },
       { what: 'memory of the idle main process', figure: await idleMemory(), against: 'at most 120 MB' },
@@ -54,16 +60,36 @@ export default async function window() {
 
 const ms = (value: number): string => `${Math.round(value)} ms`
 
-/** As it comes, without the switches that the program gives its own. */
-async function bareBrowser(profile: string): Promise<number> {
-  const started = Date.now()
+interface BareBrowser {
+  connection: Connection
+  end(): Promise<unknown>
+}
+
+function asItComes(profile: string): BareBrowser {
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const browser = spawn(
     findBrowser() ?? '',
     ['--remote-debugging-pipe', `--user-data-dir=${profile}`, '--no-first-run', ...asRoot, EMPTY_PAGE],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
   )
-  const { browser: root, session } = connect(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
+  const connection = connect(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
+  return {
+    connection,
+    end() {
+      connection.browser.tell('Browser.close')
+      return once(browser, 'exit')
+    },
+  }
+}
+
+/** Our switches make the empty page faster too: the stricter comparison. */
+const withOurSwitches = (profile: string): BareBrowser =>
+  startBrowser(findBrowser() ?? '', profile, [EMPTY_PAGE])
+
+async function emptyPage(open: () => BareBrowser): Promise<number> {
+  const started = Date.now()
+  const { connection, end } = open()
+  const { browser: root, session } = connection
   const page = new Promise<string>((resolve) =>
     root.on('Target.attachedToTarget', ({ sessionId }) => resolve(sessionId)),
   )
@@ -72,8 +98,7 @@ async function bareBrowser(profile: string): Promise<number> {
   // Asked too early, the answer is lost with the empty document that comes first.
   await sleep(3000)
   const { result } = await session(await page).send('Runtime.evaluate', asked)
-  root.tell('Browser.close')
-  await once(browser, 'exit')
+  await end()
   return Number(result.value) - started
 }
 

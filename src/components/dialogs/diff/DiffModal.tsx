@@ -13,14 +13,18 @@ import { DiffTitle } from './DiffTitle.tsx'
 import { PatchView } from './PatchView.tsx'
 import { loadDiffEditor, TextDiff } from './TextDiff.tsx'
 
+const QUIET_MS = 5000
+
 /** Shows a change. When the agent waits to write it, this is also where the user decides. */
 export function DiffModal() {
   const request = useAppStore((s) => s.diffView)
-  const running = useAppStore((s) => s.running)
-  // A run is likely to ask for a change. The model still thinks then, and nothing else moves.
+  const quiet = useAppStore((s) => s.booted && !s.running)
+  // Setting up the editor holds the page for a quarter of a second: not at the start, and never while an answer streams.
   useEffect(() => {
-    if (running) void loadDiffEditor()
-  }, [running])
+    if (!quiet) return
+    const timer = setTimeout(() => void loadDiffEditor(), QUIET_MS)
+    return () => clearTimeout(timer)
+  }, [quiet])
   return request && <DiffDialog request={request} />
 }
 
