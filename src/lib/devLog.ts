@@ -1,4 +1,8 @@
-import type { PreviewError } from '../store/state.ts'
+/** Why the preview shows nothing. */
+export interface PreviewError {
+  reason: 'noWorkspace' | 'startFailed' | 'noPackage' | 'noDevScript' | 'noPython' | 'noCustom'
+  detail?: string
+}
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colours start with one
 const COLOURS = /\u001b\[[\d;]*[a-z]/gi

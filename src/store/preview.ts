@@ -1,11 +1,11 @@
 import type { DevStatus, PreviewStatus } from '../../shared/preview.ts'
 import { translatorFor } from '../i18n/translator.ts'
-import { cleanDevLogLine, devPreviewErrorReason } from '../lib/devLog.ts'
+import { cleanDevLogLine, devPreviewErrorReason, type PreviewError } from '../lib/devLog.ts'
 import { errorKeyFor, errorTextOf, extractErrorCode } from '../lib/errors.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall } from './bridge.ts'
 import { notePreviewClosed } from './run/preview.ts'
-import type { AppState, PreviewError } from './state.ts'
+import type { AppState } from './state.ts'
 
 export interface PreviewActions {
   setPreviewOpen(open: boolean): void

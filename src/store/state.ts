@@ -11,6 +11,7 @@ import type { SkillEntry } from '../../shared/skills.ts'
 import type { SubagentRecord, SubagentToolCall } from '../../shared/subagents.ts'
 import type { UsageRecord } from '../../shared/usage.ts'
 import type { DnaStats, UserDNA } from '../../shared/userModel.ts'
+import type { PreviewError } from '../lib/devLog.ts'
 
 /** A file in the editor. */
 export interface EditorTab {
@@ -85,11 +86,6 @@ export interface SubagentStep {
   done: number
   total: number
   step?: string
-}
-
-export interface PreviewError {
-  reason: 'noWorkspace' | 'startFailed' | 'noPackage' | 'noDevScript' | 'noPython' | 'noCustom'
-  detail?: string
 }
 
 /** The preview that the last run asks for. A higher `seq` is a new request. */

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { useT } from '../../i18n/hooks.ts'
-import { useField } from '../../lib/settings/field.ts'
+import { useField } from '../../lib/hooks/useField.ts'
 import { fields as f } from '../../lib/settings/fields.ts'
 import { Stamp } from '../ui/marks.tsx'
 

@@ -1,7 +1,5 @@
 import { isRecord } from '../../../shared/isRecord.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
-import { useAppStore } from '../../store/appStore.ts'
-import type { Reader } from './readers.ts'
 
 /** The members that a type names itself, without the index signature that lets others pass. */
 type Named<T> = keyof { [K in keyof T as string extends K ? never : K]: T[K] } & string
@@ -28,25 +26,13 @@ export const field = <R>(path: Path, reader: R, more: Omit<Field<R>, 'path' | 'r
   ...more,
 })
 
-/** The setting as a page shows it, and the way to change it. */
-export function useField<Shown>(
-  of: Field<Reader<Shown>>,
-): [shown: Shown, write: (value: NonNullable<Shown>) => void] {
-  const shown = useAppStore(({ settings }) => of.reader.show(storedOf(of, settings), settings))
-  const write = (value: unknown) => {
-    // Read anew: another change may have come since the page was drawn.
-    const { settings, updateSettings } = useAppStore.getState()
-    updateSettings(changeOf(of, settings, value))
-  }
-  return [shown, write]
-}
-
 const split = ({ path }: Field<unknown>): [member: string, inner: string | undefined] => {
   const [member = '', inner] = path.split('.')
   return [member, inner]
 }
 
-function storedOf(of: Field<unknown>, settings: AppSettings): unknown {
+/** What is stored for a setting. */
+export function storedOf(of: Field<unknown>, settings: AppSettings): unknown {
   const [member, inner] = split(of)
   const value = settings[member]
   if (inner === undefined) return value
@@ -54,7 +40,7 @@ function storedOf(of: Field<unknown>, settings: AppSettings): unknown {
 }
 
 /** A change replaces a group as a whole, so its other members have to come along. */
-function changeOf(of: Field<unknown>, settings: AppSettings, value: unknown): Partial<AppSettings> {
+export function changeOf(of: Field<unknown>, settings: AppSettings, value: unknown): Partial<AppSettings> {
   const [member, inner] = split(of)
   if (inner === undefined) return { [member]: value }
   const group = settings[member]
