@@ -1,5 +1,5 @@
-import { withTimeout } from '../shared/async.ts'
-import { APP_VERSION } from '../shared/version.ts'
+import { withTimeout } from '../shared/base/async.ts'
+import { APP_VERSION } from '../shared/base/version.ts'
 import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
 import { pinStableUserData, refuseWithoutUserData } from './app/userData.ts'

@@ -1,4 +1,4 @@
-import type { ModelConfig } from './providers.ts'
+import type { ModelConfig } from './models/providers.ts'
 
 export interface ScheduleTrigger {
   kind: 'cron' | 'file-watch' | 'webhook' | 'ci-failure'

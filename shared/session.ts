@@ -1,4 +1,4 @@
-import type { UsageRecord } from './usage.ts'
+import type { UsageRecord } from './run/usage.ts'
 
 export type ChatRole = 'user' | 'assistant' | 'system' | 'tool'
 

@@ -1,6 +1,6 @@
 import type { MCPServerConfig } from './mcp.ts'
-import type { ModelConfig, ProviderId } from './providers.ts'
-import { ALLOW_MODEL_FAILOVER_DEFAULT, type PermissionMode } from './runVocabulary.ts'
+import type { ModelConfig, ProviderId } from './models/providers.ts'
+import { ALLOW_MODEL_FAILOVER_DEFAULT, type PermissionMode } from './run/vocabulary.ts'
 
 export const CURRENT_SCHEMA_VERSION = 4
 

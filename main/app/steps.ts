@@ -1,4 +1,4 @@
-import { messageOf } from '../../shared/messageOf.ts'
+import { messageOf } from '../../shared/base/messageOf.ts'
 import { logLine } from '../services/log/log.ts'
 
 /** What is done, in a word for the log, and how. */

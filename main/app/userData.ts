@@ -1,6 +1,6 @@
 import { accessSync, constants, cpSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { messageOf } from '../../shared/messageOf.ts'
+import { messageOf } from '../../shared/base/messageOf.ts'
 import { platform } from '../platform/index.ts'
 
 const NAME = 'VAVEDI'

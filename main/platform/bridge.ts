@@ -1,4 +1,4 @@
-import { messageOf } from '../../shared/messageOf.ts'
+import { messageOf } from '../../shared/base/messageOf.ts'
 import type { Session } from './chromium/cdp.ts'
 import { toProgram } from './origin.ts'
 import bridgeScript from './page/bridge.js?raw'

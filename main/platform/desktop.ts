@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { withTimeout } from '../../shared/async.ts'
-import { messageOf } from '../../shared/messageOf.ts'
+import { withTimeout } from '../../shared/base/async.ts'
+import { messageOf } from '../../shared/base/messageOf.ts'
 import { findBrowser } from './chromium/find.js'
 import { addHandler } from './headless.ts'
 import { singleInstance } from './instance.ts'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../shared/messageOf.ts'
+import { messageOf } from '../../shared/base/messageOf.ts'
 import { type BridgeTransport, openBridge } from './bridge.ts'
 import type { Session } from './chromium/cdp.ts'
 import { type Browser, startBrowser } from './chromium/process.ts'

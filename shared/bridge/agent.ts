@@ -1,8 +1,8 @@
-import type { ReviewFinding } from '../agentEvents.ts'
-import type { AgentRunParams, ApprovalDecision } from '../agentRun.ts'
-import type { TaskMode } from '../runVocabulary.ts'
-import type { SkillEntry } from '../skills.ts'
-import type { SubagentRecord } from '../subagents.ts'
+import type { SkillEntry } from '../learned/skills.ts'
+import type { ReviewFinding } from '../run/events.ts'
+import type { AgentRunParams, ApprovalDecision } from '../run/run.ts'
+import type { SubagentRecord } from '../run/subagents.ts'
+import type { TaskMode } from '../run/vocabulary.ts'
 import { type Reply, request } from './member.ts'
 
 /** The runs of the window. */

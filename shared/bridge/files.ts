@@ -1,4 +1,4 @@
-import type { SearchHit, TreeEntry } from '../files.ts'
+import type { SearchHit, TreeEntry } from '../workspace/files.ts'
 import { request } from './member.ts'
 
 /** Files of the open workspace. */

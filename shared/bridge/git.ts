@@ -9,7 +9,7 @@ import type {
   GitStatus,
   WorktreeInfo,
   WorktreeMergeResult,
-} from '../git.ts'
+} from '../workspace/git.ts'
 import { type Reply, request } from './member.ts'
 
 export const GIT = {

@@ -1,4 +1,4 @@
-import type { PlaybookData, PlaybookRevision } from '../playbook.ts'
+import type { PlaybookData, PlaybookRevision } from '../learned/playbook.ts'
 import { type Reply, request } from './member.ts'
 
 /** What is known of a workspace: its library, its memory file, its wiki and its playbook. */

@@ -5,9 +5,9 @@ import type {
   ProviderCredentials,
   ProviderEnableRequest,
   ProviderEnableResult,
-} from '../modelInfo.ts'
-import type { ModelConfig, ProviderId } from '../providers.ts'
-import type { RouterModelRow } from '../routerRows.ts'
+} from '../models/info.ts'
+import type { ModelConfig, ProviderId } from '../models/providers.ts'
+import type { RouterModelRow } from '../models/routerRows.ts'
 import { type Reply, request } from './member.ts'
 
 type OfProvider<Options, Result> = (provider: ProviderId, options?: Options) => Result

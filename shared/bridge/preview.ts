@@ -1,4 +1,4 @@
-import type { PreviewStatus } from '../preview.ts'
+import type { PreviewStatus } from '../workspace/preview.ts'
 import { type Reply, request } from './member.ts'
 
 /** The live preview, and the pages that the agent has open. */

@@ -1,8 +1,8 @@
-import type { AgentEvent } from '../agentEvents.ts'
-import type { CloneProgress } from '../git.ts'
-import type { PreviewEvent } from '../preview.ts'
+import type { AgentEvent } from '../run/events.ts'
+import type { SubagentEvent } from '../run/subagents.ts'
 import type { AuditEntry } from '../security.ts'
-import type { SubagentEvent } from '../subagents.ts'
+import type { CloneProgress } from '../workspace/git.ts'
+import type { PreviewEvent } from '../workspace/preview.ts'
 import { push } from './member.ts'
 
 /** What the main half tells the page without being asked. */

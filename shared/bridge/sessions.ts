@@ -1,5 +1,5 @@
-import type { CheckpointEntry, CheckpointManifest, CheckpointRestoreResult } from '../git.ts'
 import type { SessionMeta, SessionRecord } from '../session.ts'
+import type { CheckpointEntry, CheckpointManifest, CheckpointRestoreResult } from '../workspace/git.ts'
 import { type Reply, request } from './member.ts'
 
 /** Saved conversations, and checkpoints of the workspace. */

@@ -1,4 +1,4 @@
-import type { DnaStats, UserDNA } from '../userModel.ts'
+import type { DnaStats, UserDNA } from '../learned/userModel.ts'
 import { request } from './member.ts'
 
 /** What the program has learned about its user. */

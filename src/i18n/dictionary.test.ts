@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { RUN_ERROR_TEXT } from '../../shared/runVocabulary.ts'
+import { RUN_ERROR_TEXT } from '../../shared/run/vocabulary.ts'
 import { uiStrings } from './dictionary.ts'
 
 const files = import.meta.glob<string>('./tables/*.json', { query: '?raw', import: 'default', eager: true })

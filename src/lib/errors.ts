@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/isRecord.ts'
+import { isRecord } from '../../shared/base/isRecord.ts'
 import { translatorFor } from '../i18n/translator.ts'
 
 /**

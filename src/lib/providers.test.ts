@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModelConfig } from '../../shared/providers.ts'
+import type { ModelConfig } from '../../shared/models/providers.ts'
 import type { AppSettings } from '../../shared/settings.ts'
 import { pickActiveModel, resolveModelQuery } from './providers.ts'
 

@@ -5,7 +5,7 @@ import {
   PROVIDER_PRESETS,
   type ProviderId,
   type ProviderPreset,
-} from '../../shared/providers.ts'
+} from '../../shared/models/providers.ts'
 import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings.ts'
 
 type Choice = Pick<AppSettings, 'model' | 'providers'>

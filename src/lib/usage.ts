@@ -1,4 +1,4 @@
-import type { RunUsage, UsageRecord } from '../../shared/usage.ts'
+import type { RunUsage, UsageRecord } from '../../shared/run/usage.ts'
 
 export const nonNegativeNumber = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.max(0, value) : 0

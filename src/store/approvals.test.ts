@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { ApprovalRequestEvent } from '../../shared/agentEvents.ts'
-import type { PermissionDecisionAction } from '../../shared/runVocabulary.ts'
+import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
+import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
 import { openConversation, receive } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'

@@ -1,5 +1,5 @@
-import type { ApprovalRequestEvent } from '../../shared/agentEvents.ts'
-import type { PermissionDecisionAction } from '../../shared/runVocabulary.ts'
+import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
+import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
 import { commandHead, firstDetailLine } from '../lib/commandHead.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'

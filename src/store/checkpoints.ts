@@ -1,4 +1,4 @@
-import type { CheckpointEntry } from '../../shared/git.ts'
+import type { CheckpointEntry } from '../../shared/workspace/git.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { confirmed } from '../lib/confirm.ts'
 import type { Slice } from './appStore.ts'

@@ -1,5 +1,5 @@
-import { isRecord } from '../../shared/isRecord.ts'
-import type { PreviewEvent } from '../../shared/preview.ts'
+import { isRecord } from '../../shared/base/isRecord.ts'
+import type { PreviewEvent } from '../../shared/workspace/preview.ts'
 import { isolated } from '../i18n/translator.ts'
 import { coalesced } from '../lib/coalesced.ts'
 import { showToast } from '../lib/toasts.ts'

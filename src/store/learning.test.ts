@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { SubagentRecord } from '../../shared/subagents.ts'
+import type { SubagentRecord } from '../../shared/run/subagents.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
 import { mergeToolCalls } from './subagents.ts'

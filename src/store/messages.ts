@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/isRecord.ts'
+import { isRecord } from '../../shared/base/isRecord.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCallOr } from './bridge.ts'
 import { appendUserRow, closeTrailingStream } from './events/rows.ts'

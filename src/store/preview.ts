@@ -1,4 +1,4 @@
-import type { DevStatus, PreviewStatus } from '../../shared/preview.ts'
+import type { DevStatus, PreviewStatus } from '../../shared/workspace/preview.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { cleanDevLogLine, devPreviewErrorReason, type PreviewError } from '../lib/devLog.ts'
 import { errorKeyFor, errorTextOf, extractErrorCode } from '../lib/errors.ts'

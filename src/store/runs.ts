@@ -1,5 +1,5 @@
-import type { RunTask } from '../../shared/agentRun.ts'
-import { needsKey } from '../../shared/providers.ts'
+import { needsKey } from '../../shared/models/providers.ts'
+import type { RunTask } from '../../shared/run/run.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { errorTextOf } from '../lib/errors.ts'
 import { pickActiveModel } from '../lib/providers.ts'

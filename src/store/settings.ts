@@ -1,4 +1,4 @@
-import type { PermissionMode } from '../../shared/runVocabulary.ts'
+import type { PermissionMode } from '../../shared/run/vocabulary.ts'
 import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings.ts'
 import { isTheme, THEMES } from '../lib/settings/themes.ts'
 import type { Slice } from './appStore.ts'

@@ -1,4 +1,4 @@
-import type { SubagentEvent, SubagentToolCall } from '../../shared/subagents.ts'
+import type { SubagentEvent, SubagentToolCall } from '../../shared/run/subagents.ts'
 import type { Slice } from './appStore.ts'
 import { bridge, bridgeCall, bridgeProbe } from './bridge.ts'
 import type { AppState } from './state.ts'

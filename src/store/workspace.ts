@@ -1,4 +1,4 @@
-import type { CloneOptions, CloneResult } from '../../shared/git.ts'
+import type { CloneOptions, CloneResult } from '../../shared/workspace/git.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { forgetPreviewWishes } from './run/preview.ts'

@@ -1,6 +1,6 @@
 import { streamTurn } from '../../main/agent/providers/turn.ts'
 import type { ProviderNotice, StreamArgs, StreamResult } from '../../main/agent/providers/types.ts'
-import type { UsageRecord } from '../../shared/usage.ts'
+import type { UsageRecord } from '../../shared/run/usage.ts'
 
 export interface RecordedTurn {
   text: string[]

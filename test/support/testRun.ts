@@ -5,8 +5,8 @@ import { TraceRecorder } from '../../main/agent/engine/records/trace.ts'
 import type { Run } from '../../main/agent/engine/run/run.ts'
 import { createRunSink } from '../../main/agent/engine/run/sink.ts'
 import { createRunGates } from '../../main/agent/gates/runGates.ts'
-import type { AgentEvent } from '../../shared/agentEvents.ts'
-import type { AgentIO } from '../../shared/agentRun.ts'
+import type { AgentEvent } from '../../shared/run/events.ts'
+import type { AgentIO } from '../../shared/run/run.ts'
 import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../shared/settings.ts'
 
 /** What a test says of its run. Whatever else the run holds can be given by name. */

@@ -1,6 +1,6 @@
 import type { ToolContext } from '../../main/agent/toolkit/context.ts'
-import type { AgentEvent } from '../../shared/agentEvents.ts'
-import type { ApprovalRequest } from '../../shared/agentRun.ts'
+import type { AgentEvent } from '../../shared/run/events.ts'
+import type { ApprovalRequest } from '../../shared/run/run.ts'
 
 /** The context of a run, for tests of tools. It writes down what the user was asked and what was sent. */
 export function toolContext(

@@ -1,5 +1,5 @@
-import type { AgentEvent, EventOf } from '../../../shared/agentEvents.ts'
-import { deltaFlushIntervalMs } from './knobs.ts'
+import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
+import { deltaFlushIntervalMs } from './runLimits.ts'
 
 const MAX_PENDING_CHARS = 200
 

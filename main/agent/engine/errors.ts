@@ -1,6 +1,6 @@
-import { messageOf } from '../../../shared/messageOf.ts'
-import type { ModelConfig } from '../../../shared/providers.ts'
-import { oneLine } from '../../../shared/text.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { oneLine } from '../../../shared/base/text.ts'
+import type { ModelConfig } from '../../../shared/models/providers.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
 import {
   INVALID_KEY,

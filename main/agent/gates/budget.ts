@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 
 export interface VerificationBudgetConfig {
   maxGateCalls?: number

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import { platform } from '../../platform/index.ts'
 import { jsonStore } from '../../services/files/jsonStore.ts'
 

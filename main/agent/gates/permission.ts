@@ -1,5 +1,5 @@
-import type { ApprovalRequest } from '../../../shared/agentRun.ts'
-import type { PermissionMode } from '../../../shared/runVocabulary.ts'
+import type { ApprovalRequest } from '../../../shared/run/run.ts'
+import type { PermissionMode } from '../../../shared/run/vocabulary.ts'
 
 export interface ModeSources {
   paramsMode?: PermissionMode | undefined

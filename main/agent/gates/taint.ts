@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/text.ts'
+import { oneLine } from '../../../shared/base/text.ts'
 import { ESCALATING_PATTERNS } from './taintRules.ts'
 
 /** Where a piece of content came from. An outsider can write what stands in the first three. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { McpServerWithTools, McpToolInfo } from '../../../shared/mcp.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
 import { slugMcpName, splitMcpName } from './names.ts'

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/text.ts'
+import { oneLine } from '../../../shared/base/text.ts'
 import { collectProjectRules } from './projectRules.ts'
 
 /** What a run knows beyond the shared half of its prompt. A blank or missing member adds no section. */

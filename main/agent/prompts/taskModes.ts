@@ -1,4 +1,4 @@
-import type { TaskMode } from '../../../shared/runVocabulary.ts'
+import type { TaskMode } from '../../../shared/run/vocabulary.ts'
 
 interface TaskModeSpec {
   /** The approval gate refuses whatever would change the workspace. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ProviderEnableRequest } from '../../../shared/modelInfo.ts'
-import type { ProviderId } from '../../../shared/providers.ts'
+import type { ProviderEnableRequest } from '../../../shared/models/info.ts'
+import type { ProviderId } from '../../../shared/models/providers.ts'
 import { enableProvider, pickDefaultModel, shouldAdoptDefault } from './enable.ts'
 import { resetRouterListForTests } from './models/routerList.ts'
 

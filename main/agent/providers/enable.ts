@@ -1,5 +1,10 @@
-import type { ProviderEnableRequest, ProviderEnableResult } from '../../../shared/modelInfo.ts'
-import { isProviderId, needsKey, PROVIDER_PRESETS, type ProviderId } from '../../../shared/providers.ts'
+import type { ProviderEnableRequest, ProviderEnableResult } from '../../../shared/models/info.ts'
+import {
+  isProviderId,
+  needsKey,
+  PROVIDER_PRESETS,
+  type ProviderId,
+} from '../../../shared/models/providers.ts'
 import { listModels } from './listing.ts'
 import { openrouterLiveModels } from './models/routerList.ts'
 import { redactKeys } from './redactKeys.ts'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
 
 export type ProviderErrorKind =

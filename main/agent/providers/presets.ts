@@ -1,4 +1,4 @@
-import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/providers.ts'
+import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/models/providers.ts'
 
 /** Settings may name a provider that does not exist. */
 export function presetOf(provider: string): ProviderPreset | null {

@@ -1,7 +1,12 @@
-import type { ProviderCredentials } from '../../../shared/modelInfo.ts'
-import { isProviderId, type ModelConfig, type ProviderId, ROUTED_MODELS } from '../../../shared/providers.ts'
+import { trimmedText } from '../../../shared/base/text.ts'
+import type { ProviderCredentials } from '../../../shared/models/info.ts'
+import {
+  isProviderId,
+  type ModelConfig,
+  type ProviderId,
+  ROUTED_MODELS,
+} from '../../../shared/models/providers.ts'
 import { type AppSettings, type ModelRef, normalizeAllowModelFailover } from '../../../shared/settings.ts'
-import { trimmedText } from '../../../shared/text.ts'
 import { familyOf, type ModelFamily } from './models/families.ts'
 
 /*

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../shared/isRecord.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
-import { parseRecord } from '../../../shared/parseRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { StreamArgs } from './types.ts'
 
 /** Begins the id of a call that the provider has not named yet. */

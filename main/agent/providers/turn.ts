@@ -1,5 +1,5 @@
-import { modelKey } from '../../../shared/modelIds.ts'
-import type { ModelConfig } from '../../../shared/providers.ts'
+import { modelKey } from '../../../shared/models/ids.ts'
+import type { ModelConfig } from '../../../shared/models/providers.ts'
 import { streamChat } from './chat/stream.ts'
 import { providerErrorKindOf, StreamDroppedError } from './errors.ts'
 import { streamMessages } from './messages/stream.ts'

@@ -1,6 +1,6 @@
-import type { ModelConfig, ProviderId } from '../../../shared/providers.ts'
+import type { ModelConfig, ProviderId } from '../../../shared/models/providers.ts'
+import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
-import type { UsageRecord } from '../../../shared/usage.ts'
 
 export interface ProviderToolCall {
   id: string

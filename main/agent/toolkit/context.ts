@@ -1,6 +1,6 @@
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
-import type { ApprovalRequest } from '../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../shared/mcp.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
+import type { ApprovalRequest } from '../../../shared/run/run.ts'
 import type { ProposedPlan } from '../engine/session/plans.ts'
 
 /** What the engine hands every executor. Built anew for every pass of a run's loop. */

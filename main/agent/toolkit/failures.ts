@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { errorCode } from '../../services/files/errorCode.ts'
 import { fail, type ToolOutcome } from './context.ts'
 

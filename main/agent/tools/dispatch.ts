@@ -1,5 +1,5 @@
-import { messageOf } from '../../../shared/messageOf.ts'
-import { parseRecord } from '../../../shared/parseRecord.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
 import { splitMcpName } from '../mcp/names.ts'
 import { findMcpDefByRawName, mcpDisconnectedError } from '../mcp/toolDefs.ts'

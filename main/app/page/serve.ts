@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, resolve, sep } from 'node:path'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { type PageAnswer, platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
 import { rendererPolicy } from './csp.ts'

@@ -1,11 +1,11 @@
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { WINDOW } from '../../../shared/bridge/window.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
 import { type MainWindow, platform } from '../../platform/index.ts'
 import { addAllowedRoot, confineActive, setConfineRoot } from '../../services/files/roots.ts'
+import { logFromPage } from '../../services/log/forPage.ts'
 import { logLine } from '../../services/log/log.ts'
-import { logFromPage } from '../../services/log/page.ts'
 
 /** What the page asks of its own window. */
 export const windowHandlers: Forwards<typeof WINDOW> = {

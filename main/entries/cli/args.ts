@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
-import { PROVIDER_IDS, type ProviderId } from '../../../shared/providers.ts'
-import { PERMISSION_MODES, type PermissionMode } from '../../../shared/runVocabulary.ts'
+import { PROVIDER_IDS, type ProviderId } from '../../../shared/models/providers.ts'
+import { PERMISSION_MODES, type PermissionMode } from '../../../shared/run/vocabulary.ts'
 
 export interface TaskOptions {
   /** Empty when none was given. */

@@ -1,4 +1,4 @@
-import { withTimeout } from '../../../shared/async.ts'
+import { withTimeout } from '../../../shared/base/async.ts'
 import { recordsWritten } from '../../agent/engine/records/files.ts'
 import { platform } from '../../platform/index.ts'
 import { initLog, setLogLevel } from '../../services/log/log.ts'

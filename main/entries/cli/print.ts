@@ -1,4 +1,4 @@
-import type { AgentEvent, AgentEventType, EventOf } from '../../../shared/agentEvents.ts'
+import type { AgentEvent, AgentEventType, EventOf } from '../../../shared/run/events.ts'
 import { amber, dim, green, red } from './colours.ts'
 
 /** What the user sees of each event. The others are for a page. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { AgentIO, AgentRunParams } from '../../../shared/agentRun.ts'
-import { runAgent } from '../../agent/engine/run/entry.ts'
+import type { AgentIO, AgentRunParams } from '../../../shared/run/run.ts'
+import { runAgent } from '../../agent/engine/run/runAgent.ts'
 import { readTaskArgs, type TaskOptions, USAGE } from './args.ts'
 import { dim } from './colours.ts'
 import { figures, lineOf } from './print.ts'

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentEvent, EventOf } from '../../../shared/agentEvents.ts'
+import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
 import {
   type ModelServer,

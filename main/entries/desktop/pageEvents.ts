@@ -1,5 +1,5 @@
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 import { platform } from '../../platform/index.ts'
 
 const FLUSH_MS = 16

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModelConfig } from '../../../shared/providers.ts'
+import type { ModelConfig } from '../../../shared/models/providers.ts'
 import { normalizeRunParams } from './runParams.ts'
 
 const CHOSEN: ModelConfig = { provider: 'anthropic', model: 'opus', temperature: 0.5 }

@@ -1,10 +1,10 @@
-import type { AgentRunParams } from '../../../shared/agentRun.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { trimmedText } from '../../../shared/base/text.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
-import { isProviderId, type ModelConfig } from '../../../shared/providers.ts'
-import { PERMISSION_MODES, TASK_MODES } from '../../../shared/runVocabulary.ts'
+import { isProviderId, type ModelConfig } from '../../../shared/models/providers.ts'
+import type { AgentRunParams } from '../../../shared/run/run.ts'
+import { PERMISSION_MODES, TASK_MODES } from '../../../shared/run/vocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
-import { trimmedText } from '../../../shared/text.ts'
 
 type Refusal = 'NO_PARAMS' | 'BAD_SHAPE' | 'NO_MODEL' | 'NO_USER_MESSAGE'
 

@@ -1,4 +1,4 @@
-import type { AgentIO, ApprovalDecision } from '../../../shared/agentRun.ts'
+import type { AgentIO, ApprovalDecision } from '../../../shared/run/run.ts'
 import { envInt } from '../../services/env.ts'
 import { sendToPage } from './pageEvents.ts'
 

@@ -9,7 +9,7 @@ import {
   writeFile,
 } from '../../services/files/operations.ts'
 import { setConfineRoot } from '../../services/files/roots.ts'
-import { searchFiles } from '../../services/files/search.ts'
+import { searchFiles } from '../../services/files/search/pageSearch.ts'
 import { readDirTree } from '../../services/files/tree.ts'
 import type { Forwards } from '../forwards.ts'
 import { strArg, textOf } from '../hub.ts'

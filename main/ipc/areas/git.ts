@@ -1,5 +1,5 @@
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { GIT } from '../../../shared/bridge/git.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
 import { checkout, createBranch, listBranches } from '../../services/git/branches.ts'
 import { diff, stage } from '../../services/git/changes.ts'
 import { commit, log } from '../../services/git/commits.ts'

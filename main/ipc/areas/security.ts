@@ -1,6 +1,6 @@
 import type { SECURITY } from '../../../shared/bridge/security.ts'
 import { list, revoke } from '../../services/approvals/manage.ts'
-import { securityStatus } from '../../services/safety/status.ts'
+import { securityStatus } from '../../services/securityStatus.ts'
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 

@@ -1,6 +1,6 @@
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
 import * as checkpoints from '../../services/checkpoints/index.ts'
 import { forkSession, list, load, remove, renameSession, save } from '../../services/sessions/store.ts'
 import type { Forwards } from '../forwards.ts'

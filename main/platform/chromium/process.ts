@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
-import { withTimeout } from '../../../shared/async.ts'
+import { withTimeout } from '../../../shared/base/async.ts'
 import { type Connection, connect } from './cdp.ts'
 
 export interface Browser {

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { Keystore, Log } from '../types.ts'
 import type { SecretStore } from './types.ts'
 

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { Done } from '../types.ts'
 
 export interface Ran {

@@ -1,4 +1,4 @@
-import type { ApprovalPayload } from '../../../shared/agentRun.ts'
+import type { ApprovalPayload } from '../../../shared/run/run.ts'
 import { commandParts } from './commandParts.ts'
 
 /** What standing rules look at in an approval request. */

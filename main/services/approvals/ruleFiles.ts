@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import { platform } from '../../platform/index.ts'
 import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
 

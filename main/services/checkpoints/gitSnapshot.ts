@@ -1,4 +1,4 @@
-import type { CheckpointManifest } from '../../../shared/git.ts'
+import type { CheckpointManifest } from '../../../shared/workspace/git.ts'
 import { git } from '../git/run.ts'
 import { logLine } from '../log/log.ts'
 

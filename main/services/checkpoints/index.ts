@@ -1,5 +1,9 @@
 import { resolve } from 'node:path'
-import type { CheckpointEntry, CheckpointManifest, CheckpointRestoreResult } from '../../../shared/git.ts'
+import type {
+  CheckpointEntry,
+  CheckpointManifest,
+  CheckpointRestoreResult,
+} from '../../../shared/workspace/git.ts'
 import { isFolder } from '../files/isFolder.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'

@@ -1,8 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, normalize, relative, resolve, sep } from 'node:path'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
-import { auditAppend, sendSecurityEvent } from '../safety/audit.ts'
+import { auditAppend, sendSecurityEvent } from '../log/audit.ts'
 import { realLocation } from './realLocation.ts'
 import { confineActive, ensureAppDataRoot, isInside, isInsideAnyRoot, rootFolders } from './roots.ts'
 

@@ -9,7 +9,7 @@ import {
   writeFile as writeText,
 } from 'node:fs/promises'
 import { dirname, parse, resolve } from 'node:path'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { isBinary } from './binary.ts'
 import { assertAbs, assertSafePath, assertSafeWritePath, guardWriteOp } from './guards.ts'
 import { confineActive, isInsideAnyRoot } from './roots.ts'

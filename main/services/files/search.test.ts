@@ -1,12 +1,12 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TreeEntry } from '../../../shared/files.ts'
+import type { TreeEntry } from '../../../shared/workspace/files.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { isBinary } from './binary.ts'
 import { lineMatcher } from './patterns/lineMatcher.ts'
 import { setConfineRoot } from './roots.ts'
-import { searchFiles } from './search.ts'
+import { searchFiles } from './search/pageSearch.ts'
 import { readDirTree } from './tree.ts'
 
 let ws: string

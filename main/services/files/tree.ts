@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
-import type { TreeEntry } from '../../../shared/files.ts'
+import type { TreeEntry } from '../../../shared/workspace/files.ts'
 import { assertSafeExistingRoot } from './guards.ts'
 import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from './patterns/ignore.ts'
 import { confineActive, noteWorkspaceRoot } from './roots.ts'

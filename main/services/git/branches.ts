@@ -1,4 +1,4 @@
-import type { GitBranch, GitBranchOptions } from '../../../shared/git.ts'
+import type { GitBranch, GitBranchOptions } from '../../../shared/workspace/git.ts'
 import { actionError, NOT_A_REPO } from './errors.ts'
 import { git } from './run.ts'
 

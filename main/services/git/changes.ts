@@ -1,4 +1,4 @@
-import type { GitDiffPatch } from '../../../shared/git.ts'
+import type { GitDiffPatch } from '../../../shared/workspace/git.ts'
 import { actionError, NOT_A_REPO, reasonOf } from './errors.ts'
 import { type GitResult, git } from './run.ts'
 

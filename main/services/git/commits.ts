@@ -1,4 +1,4 @@
-import type { GitLogEntry } from '../../../shared/git.ts'
+import type { GitLogEntry } from '../../../shared/workspace/git.ts'
 import { actionError } from './errors.ts'
 import { completeIdentity } from './identity.ts'
 import { type GitResult, git } from './run.ts'

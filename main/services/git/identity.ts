@@ -1,4 +1,4 @@
-import type { GitIdentity } from '../../../shared/git.ts'
+import type { GitIdentity } from '../../../shared/workspace/git.ts'
 import { git } from './run.ts'
 
 /** Who the commits of a repository are by. Never fails: what cannot be read is empty. */

@@ -1,5 +1,5 @@
 import { posix } from 'node:path'
-import { type GitChange, type GitStatus, isConflictStatus } from '../../../shared/git.ts'
+import { type GitChange, type GitStatus, isConflictStatus } from '../../../shared/workspace/git.ts'
 import { actionError, NOT_A_REPO } from './errors.ts'
 import { git } from './run.ts'
 

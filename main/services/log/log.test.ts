@@ -2,8 +2,8 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { exportLogForPage, logFromPage, openLogsFolder } from './forPage.ts'
 import { clearLog, getLogExport, initLog, logLine, logPath, sessionRedactions, setLogLevel } from './log.ts'
-import { exportLogForPage, logFromPage, openLogsFolder } from './page.ts'
 import { redactText } from './redact.ts'
 
 let folder: string

@@ -11,11 +11,11 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { oneLine } from '../../../shared/base/text.ts'
 import type { Reply } from '../../../shared/bridge/member.ts'
 import type { LogExport } from '../../../shared/bridge/settings.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
-import { oneLine } from '../../../shared/text.ts'
-import { auditAppend } from '../safety/audit.ts'
+import { auditAppend } from './audit.ts'
 import { redactText } from './redact.ts'
 
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const

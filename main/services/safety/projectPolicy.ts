@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../../../shared/isRecord.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { cachedByWorkspace, fileStamp } from '../workspaceCache.ts'
 
 /** What a workspace says in `.varova/policy.json` about commands. */

@@ -1,6 +1,6 @@
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
+import { auditAppend, sendSecurityEvent } from '../log/audit.ts'
 import { redactText } from '../log/redact.ts'
-import { auditAppend, sendSecurityEvent } from './audit.ts'
 import { F_FLAG, INTO, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
 
 type Refusal = readonly [pattern: RegExp, reason: string]

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { clipText } from '../../../shared/base/text.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
-import { clipText } from '../../../shared/text.ts'
 
 const MAX_MESSAGES = 500
 const MAX_RESULT_CHARS = 60 * 1024

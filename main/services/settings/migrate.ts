@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import { CURRENT_SCHEMA_VERSION, normalizeAllowModelFailover } from '../../../shared/settings.ts'
 
 /** Brings a stored record to the current schema; a current or newer one comes back as it is. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
 import { CLEAR, decode, decryptSecret, encryptSecret, isMaskedSecret, maskSecret } from './secretCodec.ts'
 

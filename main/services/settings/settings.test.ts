@@ -43,7 +43,7 @@ async function start(keystore?: Keystore) {
   const { setPlatform } = await import('../../platform/index.ts')
   const { createHeadlessPlatform } = await import('../../platform/headless.ts')
   if (keystore) setPlatform({ ...createHeadlessPlatform(), keystore })
-  return { ...(await import('./store.ts')), ...(await import('./page.ts')) }
+  return { ...(await import('./store.ts')), ...(await import('./forPage.ts')) }
 }
 
 const stored = () => JSON.parse(readFileSync(file, 'utf8'))

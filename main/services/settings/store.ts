@@ -1,14 +1,14 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { isRecord } from '../../../shared/isRecord.ts'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { trimmedText } from '../../../shared/base/text.ts'
 import {
   type AppSettings,
   CURRENT_SCHEMA_VERSION,
   DEFAULT_SETTINGS,
   normalizeAllowModelFailover,
 } from '../../../shared/settings.ts'
-import { trimmedText } from '../../../shared/text.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomicSync } from '../files/atomicWrite.ts'
 import { isMissing } from '../files/errorCode.ts'

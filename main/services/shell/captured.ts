@@ -1,6 +1,6 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { messageOf } from '../../../shared/messageOf.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { platform } from '../../platform/index.ts'
 import { logLine } from '../log/log.ts'
 import { redactText } from '../log/redact.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { AGENTS } from '../../agentRoster.ts'
+import { AGENTS } from '../../run/roster.ts'
 import { toolFamily } from '../family.ts'
 import { ADVANCED_TOOL_NAMES, defsForProfile, ESSENTIAL_TOOL_NAMES } from '../profiles.ts'
 import { CORE_DEFS } from './index.ts'

@@ -1,4 +1,4 @@
-import { rosterLine } from '../../agentRoster.ts'
+import { rosterLine } from '../../run/roster.ts'
 import { bool, int, list, obj, oneOf, str } from '../schema.ts'
 import type { ToolRow } from '../types.ts'
 

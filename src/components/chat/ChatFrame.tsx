@@ -1,9 +1,9 @@
 import { type PointerEvent, type ReactNode, useRef } from 'react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { pickLang } from '../../i18n/translator.ts'
-import { balancedPanelWidth, maxPanelWidth, panelWidthByKey } from '../../lib/chat/panelWidth.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { attachFiles } from '../composer/attach.ts'
+import { balancedPanelWidth, maxPanelWidth, panelWidthByKey } from './hooks/panelWidth.ts'
 import { useChatWidth } from './hooks/useChatWidth.ts'
 import { useFileDrop } from './hooks/useFileDrop.ts'
 

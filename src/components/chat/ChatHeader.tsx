@@ -1,6 +1,6 @@
 import { Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
-import { PERMISSION_MODES } from '../../../shared/runVocabulary.ts'
-import { useT } from '../../i18n/hooks.ts'
+import { PERMISSION_MODES } from '../../../shared/run/vocabulary.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { nextInCycle } from '../../store/state.ts'
 import { useModelPicker, useViewOpener } from '../shell/surfaces.ts'

@@ -1,5 +1,5 @@
 import { Ellipsis, FoldVertical, GraduationCap } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { useViewOpener } from '../shell/surfaces.ts'
 import { IconButton } from '../ui/Button.tsx'

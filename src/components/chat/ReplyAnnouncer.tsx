@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ChatMessage } from '../../../shared/session.ts'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 
 /** Tells those who hear the page that the reply is complete. */
 export function ReplyAnnouncer({ last }: { last: ChatMessage | undefined }) {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 
 /** The name of the conversation. A double click edits it. */

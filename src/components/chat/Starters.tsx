@@ -1,5 +1,5 @@
 import { ArrowUpRight } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { BrandMark } from '../ui/BrandMark.tsx'
 import { Button } from '../ui/Button.tsx'

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
-import type { ApprovalRequestEvent } from '../../../shared/agentEvents.ts'
+import type { ApprovalRequestEvent } from '../../../shared/run/events.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { openConversation, receive } from '../../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'

@@ -1,5 +1,5 @@
 import { CornerDownRight } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { plainText } from '../../lib/format/plainText.ts'
 import { useAppStore } from '../../store/appStore.ts'
 

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { removeDraftImage, useDraft } from './draft.ts'
 
 /** The images that go along with the next message. */

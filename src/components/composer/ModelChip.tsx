@@ -1,4 +1,4 @@
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { useModelPicker } from '../shell/surfaces.ts'
 

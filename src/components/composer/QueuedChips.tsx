@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useNumerals, useT } from '../../i18n/hooks.ts'
+import { useNumerals, useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 
 const CHIP_LENGTH = 60

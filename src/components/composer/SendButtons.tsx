@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { useDraft } from './draft.ts'
 import { sendDraft, stopRun } from './send.ts'

@@ -1,5 +1,5 @@
 import { Cpu, type LucideIcon, ShieldCheck, Timer, TriangleAlert } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { shortProviderLabel } from '../../lib/format/provider.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { BranchIcon, McpIcon } from '../icons/index.tsx'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { pickLang } from '../../i18n/translator.ts'
 import { greetingAt } from '../../lib/format/greeting.ts'
 import { leafName } from '../../lib/paths.ts'

@@ -1,5 +1,5 @@
-import { APP_VERSION } from '../../../shared/version.ts'
-import { useT } from '../../i18n/hooks.ts'
+import { APP_VERSION } from '../../../shared/base/version.ts'
+import { useT } from '../../hooks/useT.ts'
 import { SectionHead } from '../ui/marks.tsx'
 import { Glance } from './Glance.tsx'
 import { Hero } from './Hero.tsx'

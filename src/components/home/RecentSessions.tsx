@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import type { SessionMeta } from '../../../shared/session.ts'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { sessionTimeAgo } from '../../lib/format/relativeTime.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
 import { useAppStore } from '../../store/appStore.ts'

@@ -1,4 +1,4 @@
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { sparklinePath } from '../../lib/format/sparkline.ts'
 import { classes } from '../ui/classes.ts'
 

@@ -1,5 +1,5 @@
-import { useT } from '../../i18n/hooks.ts'
-import { useField } from '../../lib/hooks/useField.ts'
+import { useField } from '../../hooks/useField.ts'
+import { useT } from '../../hooks/useT.ts'
 import { fields as f } from '../../lib/settings/fields.ts'
 
 /** A small window that wears the settings below it. */

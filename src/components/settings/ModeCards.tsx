@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
-import { useField } from '../../lib/hooks/useField.ts'
+import { useField } from '../../hooks/useField.ts'
+import { useT } from '../../hooks/useT.ts'
 import { fields as f } from '../../lib/settings/fields.ts'
 import { Stamp } from '../ui/marks.tsx'
 

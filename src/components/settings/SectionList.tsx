@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { useT, useText } from '../../i18n/hooks.ts'
+import { useT, useText } from '../../hooks/useT.ts'
 import { moveByArrow } from '../ui/arrowKeys.ts'
 import { SETTINGS_GROUPS, type SettingsGroup } from './sections.tsx'
 

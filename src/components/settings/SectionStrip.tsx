@@ -1,4 +1,4 @@
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { moveByArrow } from '../ui/arrowKeys.ts'
 import { type SectionPickerProps, useInView } from './SectionList.tsx'
 import { SETTINGS_GROUPS } from './sections.tsx'

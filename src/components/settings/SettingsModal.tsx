@@ -1,4 +1,4 @@
-import { useT, useText } from '../../i18n/hooks.ts'
+import { useT, useText } from '../../hooks/useT.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Modal } from '../ui/Modal.tsx'

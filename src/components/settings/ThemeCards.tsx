@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
+import { useField } from '../../hooks/useField.ts'
+import { useText } from '../../hooks/useT.ts'
 import type { Text } from '../../i18n/dictionary.ts'
-import { useText } from '../../i18n/hooks.ts'
-import { useField } from '../../lib/hooks/useField.ts'
 import { fields as f } from '../../lib/settings/fields.ts'
 import { THEME_META, type Theme } from '../../lib/settings/themes.ts'
 

@@ -1,6 +1,6 @@
 import { FolderTree, X } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'

@@ -1,6 +1,6 @@
 import { House } from 'lucide-react'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
-import { DiffModal } from '../dialogs/diff/DiffModal.tsx'
+import { DiffModal } from '../diff/dialog/DiffModal.tsx'
 import { HomePage } from '../home/HomePage.tsx'
 import { SettingsModal } from '../settings/SettingsModal.tsx'
 import type { Surfaces } from './surfaces.ts'

@@ -1,6 +1,6 @@
 import { Check, CircleX, Info, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { dismissToast, type ToastItem } from '../../lib/toasts.ts'
 import { IconButton } from '../ui/Button.tsx'
 

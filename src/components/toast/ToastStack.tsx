@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { createPortal } from 'react-dom'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { classifyNoticeTone } from '../../lib/errors.ts'
 import { showToast, useToasts } from '../../lib/toasts.ts'
 import { useAppStore } from '../../store/appStore.ts'

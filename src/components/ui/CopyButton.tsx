@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react'
-import { useT } from '../../i18n/hooks.ts'
-import { useCopy } from '../../lib/hooks/useCopy.ts'
+import { useCopy } from '../../hooks/useCopy.ts'
+import { useT } from '../../hooks/useT.ts'
 import { Button, IconButton } from './Button.tsx'
 
 interface CopyButtonProps {

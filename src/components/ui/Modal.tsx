@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useT } from '../../i18n/hooks.ts'
+import { useT } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { IconButton } from './Button.tsx'
 import { moveFocusWithin } from './focus.ts'

@@ -1,4 +1,4 @@
-import { PROVIDER_PRESETS } from '../../../shared/providers.ts'
+import { PROVIDER_PRESETS } from '../../../shared/models/providers.ts'
 
 /** "Anthropic" for "Anthropic (Claude)"; the id of a provider that nobody knows. */
 export function shortProviderLabel(provider: string): string {

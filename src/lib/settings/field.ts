@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
 
 /** The members that a type names itself, without the index signature that lets others pass. */

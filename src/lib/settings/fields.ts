@@ -1,4 +1,4 @@
-import { PERMISSION_MODES } from '../../../shared/runVocabulary.ts'
+import { PERMISSION_MODES } from '../../../shared/run/vocabulary.ts'
 import { field } from './field.ts'
 import { choice, oneOf, onlyTrue, plainText, unlessFalse, within } from './readers.ts'
 import { THEMES } from './themes.ts'

@@ -1,4 +1,4 @@
-import type { AgentEvent, AgentEventType, EventOf } from '../../../shared/agentEvents.ts'
+import type { AgentEvent, AgentEventType, EventOf } from '../../../shared/run/events.ts'
 
 type Card<T extends AgentEventType> = { tag: string; members: (keyof EventOf<T>)[] }
 

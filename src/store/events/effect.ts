@@ -1,4 +1,4 @@
-import type { AgentEventType, EventOf } from '../../../shared/agentEvents.ts'
+import type { AgentEventType, EventOf } from '../../../shared/run/events.ts'
 import type { Bilingual } from '../../i18n/dictionary.ts'
 import type { AppStore } from '../appStore.ts'
 import type { RunRecord } from '../run/record.ts'

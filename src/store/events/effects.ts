@@ -1,4 +1,4 @@
-import type { AgentEvent, AgentEventType } from '../../../shared/agentEvents.ts'
+import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
 import { plainText } from '../../lib/format/plainText.ts'
 import { showToast } from '../../lib/toasts.ts'
 import { approvalRequested } from '../approvals.ts'

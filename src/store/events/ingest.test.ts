@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 import { openConversation, plainRows, receive, rows } from '../../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useToasts } from '../../lib/toasts.ts'

@@ -1,5 +1,5 @@
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 import { pickLang } from '../../i18n/translator.ts'
 import type { Slice } from '../appStore.ts'
 import { clearActiveRun } from '../run/activeRun.ts'

@@ -1,5 +1,5 @@
+import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
-import type { UsageRecord } from '../../../shared/usage.ts'
 import { addUsage, runUsageFromEvent } from '../../lib/usage.ts'
 import { withUsage } from '../usageLog.ts'
 import type { Effect } from './effect.ts'

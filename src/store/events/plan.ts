@@ -1,4 +1,4 @@
-import type { EventOf } from '../../../shared/agentEvents.ts'
+import type { EventOf } from '../../../shared/run/events.ts'
 import type { PlanProposal } from '../state.ts'
 import type { Effect } from './effect.ts'
 import { appendReply, closeTrailingStream } from './rows.ts'

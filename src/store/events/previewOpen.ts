@@ -1,4 +1,4 @@
-import type { EventOf, PreviewHint } from '../../../shared/agentEvents.ts'
+import type { EventOf, PreviewHint } from '../../../shared/run/events.ts'
 import type { AppState, PreviewAutoTarget } from '../state.ts'
 import type { Effect } from './effect.ts'
 

@@ -1,4 +1,4 @@
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 
 /**
  * Events carry no name of their run. The page therefore remembers whose they are: the run it started last. One that

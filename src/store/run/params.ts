@@ -1,5 +1,5 @@
-import type { AgentRunParams, RunTask } from '../../../shared/agentRun.ts'
-import type { ModelConfig } from '../../../shared/providers.ts'
+import type { ModelConfig } from '../../../shared/models/providers.ts'
+import type { AgentRunParams, RunTask } from '../../../shared/run/run.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { pickLang } from '../../i18n/translator.ts'
 import type { AppState } from '../state.ts'

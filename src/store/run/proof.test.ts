@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 import { openConversation, receive } from '../../../test/support/page/conversation.ts'
 import { useAppStore } from '../appStore.ts'
 

@@ -1,4 +1,4 @@
-import type { AgentEvent, EventOf } from '../../../shared/agentEvents.ts'
+import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { clipDetail } from '../../lib/errors.ts'
 import type { ProofGate, ProofState } from '../state.ts'
 import type { RunRecord } from './record.ts'

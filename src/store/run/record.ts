@@ -1,5 +1,5 @@
-import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/agentEvents.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/run/events.ts'
 import { creditErrorMessage, errorKeyFor, formatRunError } from '../../lib/errors.ts'
 import { type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
 import { isCommandTool, isWriteTool } from './toolClasses.ts'

@@ -1,5 +1,5 @@
-import type { EventOf, TaskReport } from '../../../shared/agentEvents.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { EventOf, TaskReport } from '../../../shared/run/events.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { translatorFor } from '../../i18n/translator.ts'
 import { clipDetail, formatRunError } from '../../lib/errors.ts'

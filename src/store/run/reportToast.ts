@@ -1,4 +1,4 @@
-import type { TaskReport } from '../../../shared/agentEvents.ts'
+import type { TaskReport } from '../../../shared/run/events.ts'
 import { translatorFor } from '../../i18n/translator.ts'
 import { hasLatinRun } from '../../lib/errors.ts'
 import { formatStepTime } from '../../lib/format/durations.ts'

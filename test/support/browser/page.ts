@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Session } from '../../../main/platform/chromium/cdp.ts'
-import { withTimeout } from '../../../shared/async.ts'
+import { withTimeout } from '../../../shared/base/async.ts'
 
 /** A page as a user and a curious developer meet it. */
 export interface TestPage {

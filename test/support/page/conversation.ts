@@ -1,4 +1,4 @@
-import type { AgentEvent } from '../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { useAppStore } from '../../../src/store/appStore.ts'
 import { flushStream } from '../../../src/store/run/stream.ts'

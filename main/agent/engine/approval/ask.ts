@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { ApprovalRequestEvent } from '../../../../shared/agentEvents.ts'
-import type { ApprovalDecision } from '../../../../shared/agentRun.ts'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
+import type { ApprovalRequestEvent } from '../../../../shared/run/events.ts'
+import type { ApprovalDecision } from '../../../../shared/run/run.ts'
 import { logLine } from '../../../services/log/log.ts'
 import type { Run } from '../run/run.ts'
 

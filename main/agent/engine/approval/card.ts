@@ -1,6 +1,6 @@
 import { relative, resolve } from 'node:path'
 import { FILE_HEADERS_ONLY, formatPatch, structuredPatch } from 'diff'
-import type { ApprovalPayload, ApprovalRequest } from '../../../../shared/agentRun.ts'
+import type { ApprovalPayload, ApprovalRequest } from '../../../../shared/run/run.ts'
 
 const MAX_DETAIL = 8000
 /** Two long texts with nothing in common could otherwise hold up the program. */

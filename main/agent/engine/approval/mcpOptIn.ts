@@ -1,5 +1,5 @@
-import type { ApprovalRequest } from '../../../../shared/agentRun.ts'
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
+import type { ApprovalRequest } from '../../../../shared/run/run.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { slugMcpName, splitMcpName } from '../../mcp/names.ts'
 import { mcpToolDefs } from '../../mcp/toolDefs.ts'

@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
 import { TEMP_TOOL_ID_PREFIX } from '../../providers/toolCalls.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'

@@ -1,6 +1,6 @@
 import { relative } from 'node:path'
-import { isRecord } from '../../../../shared/isRecord.ts'
-import { trimmedText } from '../../../../shared/text.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { trimmedText } from '../../../../shared/base/text.ts'
 import { isMutatingCommand } from '../../../services/safety/mutating.ts'
 import type { ToolArgs, ToolContext } from '../../toolkit/context.ts'
 import { isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { MALFORMED_JSON_MSG } from '../../prompts/engineTexts.ts'
 import { fail, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { executeTool } from '../../tools/dispatch.ts'

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { canonicalJson } from '../../../services/canonicalJson.ts'
 import type { ToolArgs } from '../../toolkit/context.ts'
 

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ToolArgs } from '../../toolkit/context.ts'
 
 export interface ParsedArgs {

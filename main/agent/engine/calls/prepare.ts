@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'
 import type { ToolArgs, ToolOutcome } from '../../toolkit/context.ts'
 import { malformedToolCallKey, normalizedToolCallKey, toolCallHash } from './keys.ts'

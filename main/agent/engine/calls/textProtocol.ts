@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { canonicalJson } from '../../../services/canonicalJson.ts'
 import { DROPPED_TOOL_BLOCK } from '../../prompts/engineTexts.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'

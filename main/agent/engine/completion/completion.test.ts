@@ -4,14 +4,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
 import { createRunGates, getRunGates } from '../../gates/runGates.ts'
-import { getGuard } from '../../tools/edit/guard.ts'
+import { getGuard } from '../../toolkit/files/readGuard.ts'
 import type { LoopResult } from '../loop/types.ts'
 import { recordsWritten } from '../records/files.ts'
 import { startRunJournal } from '../records/journal.ts'
 import { listJournals, readJournal } from '../records/journalReaders.ts'
-import { cleanUpRun, completeRun, failRun } from './closing.ts'
+import { cleanUpRun, completeRun, failRun } from './endings.ts'
 import { previewHint } from './previewHint.ts'
-import { buildTaskReport, endRequest } from './report.ts'
+import { buildTaskReport, endRequest } from './taskReport.ts'
 
 beforeEach(() => vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder()))
 

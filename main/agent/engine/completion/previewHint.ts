@@ -1,6 +1,6 @@
 import { basename, resolve } from 'node:path'
-import type { PreviewHint } from '../../../../shared/agentEvents.ts'
-import { withSlashes } from './report.ts'
+import type { PreviewHint } from '../../../../shared/run/events.ts'
+import { withSlashes } from './taskReport.ts'
 
 /** The first that fits one of the changed files says what the preview shows. */
 const PROJECTS: readonly (readonly [file: RegExp, hint: PreviewHint])[] = [

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { AgentSettings, AppSettings } from '../../../../shared/settings.ts'
 import {
   LONG_RUN_VERIFICATION_DEFAULTS,

@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest'
-import type { AgentEvent } from '../../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
 import {
   type ModelServer,

@@ -1,4 +1,4 @@
-import type { UsageRecord } from '../../../../shared/usage.ts'
+import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import type { CallMemory } from '../calls/execute.ts'
 import { newFailureBreaker } from '../calls/failureBreaker.ts'

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../../shared/text.ts'
+import { oneLine } from '../../../../shared/base/text.ts'
 import type { Run } from '../run/run.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { drainSessionQueue, drainSteers, queueItemText, queueLength } from '../session/queue.ts'

@@ -1,5 +1,5 @@
+import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
-import type { UsageRecord } from '../../../../shared/usage.ts'
 import type { ProviderMessage, StopReason } from '../../providers/types.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
 import type { RunUsageTotals } from '../run/usage.ts'

@@ -1,5 +1,5 @@
-import type { ModelConfig } from '../../../../shared/providers.ts'
-import type { UsageAttempt, UsageRecord } from '../../../../shared/usage.ts'
+import type { ModelConfig } from '../../../../shared/models/providers.ts'
+import type { UsageAttempt, UsageRecord } from '../../../../shared/run/usage.ts'
 import { estimateCost } from '../../providers/models/prices.ts'
 import { addUsage, toMillionths } from '../run/usage.ts'
 import type { Loop } from './loopState.ts'

@@ -1,5 +1,5 @@
-import { engineIdleTimeoutMs, extendedReasoningGraceMs } from '../knobs.ts'
 import type { Run } from '../run/run.ts'
+import { engineIdleTimeoutMs, extendedReasoningGraceMs } from '../runLimits.ts'
 
 export interface Watchdog {
   /** Ends the attempt: with the run, or after too long a silence. */

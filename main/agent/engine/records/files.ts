@@ -1,7 +1,7 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
-import { messageOf } from '../../../../shared/messageOf.ts'
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { errorCode } from '../../../services/files/errorCode.ts'
 import { logOnce } from '../../../services/log/logOnce.ts'
 

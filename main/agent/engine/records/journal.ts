@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { TaskReport } from '../../../../shared/agentEvents.ts'
-import type { RunTask } from '../../../../shared/agentRun.ts'
+import type { TaskReport } from '../../../../shared/run/events.ts'
+import type { RunTask } from '../../../../shared/run/run.ts'
 import { platform } from '../../../platform/index.ts'
 import { dayName, lineOf, RecordFile, reportLoss, safeName } from './files.ts'
 

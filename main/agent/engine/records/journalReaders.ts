@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { basename, extname, join, resolve } from 'node:path'
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { isInside } from '../../../services/files/roots.ts'
 import { clampCount, lastRecord, readWindow } from './files.ts'
 import { journalsFolder } from './journal.ts'

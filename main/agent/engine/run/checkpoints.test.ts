@@ -5,7 +5,7 @@ import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
 import { list } from '../../../services/checkpoints/index.ts'
 import { gate } from '../approval/gate.ts'
-import { cleanUpRun } from '../completion/closing.ts'
+import { cleanUpRun } from '../completion/endings.ts'
 import { checkpointBeforeTurn } from './checkpoints.ts'
 
 beforeEach(() => vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder()))

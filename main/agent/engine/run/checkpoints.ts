@@ -1,4 +1,4 @@
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { create } from '../../../services/checkpoints/index.ts'
 import { logLine } from '../../../services/log/log.ts'
 import type { Run } from './run.ts'

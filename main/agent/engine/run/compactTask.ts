@@ -2,7 +2,7 @@ import { COMPACT_SYSTEM } from '../../prompts/engineTexts.ts'
 import { resolveRoleModel } from '../../providers/routing.ts'
 import { streamTurn } from '../../providers/turn.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
-import { endEarly } from '../completion/closing.ts'
+import { endEarly } from '../completion/endings.ts'
 import { credentialsFor } from '../credentials.ts'
 import type { Run } from './run.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { AgentEvent } from '../../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../../shared/run/events.ts'
 import { createRunSink } from './sink.ts'
 
 function recorded() {

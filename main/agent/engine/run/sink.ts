@@ -1,6 +1,6 @@
-import type { AgentEvent, AgentEventType } from '../../../../shared/agentEvents.ts'
-import type { AgentIO } from '../../../../shared/agentRun.ts'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
+import type { AgentEvent, AgentEventType } from '../../../../shared/run/events.ts'
+import type { AgentIO } from '../../../../shared/run/run.ts'
 import { logOnce } from '../../../services/log/logOnce.ts'
 import { DeltaBatcher } from '../deltas.ts'
 

@@ -1,4 +1,4 @@
-import type { ProviderId } from '../../../../shared/providers.ts'
+import type { ProviderId } from '../../../../shared/models/providers.ts'
 import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
 import { profileFor } from '../../providers/models/families.ts'
 import { memoryText } from './memoryText.ts'

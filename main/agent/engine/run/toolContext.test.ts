@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ApprovalDecision } from '../../../../shared/agentRun.ts'
+import type { ApprovalDecision } from '../../../../shared/run/run.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
 import { getSessionGoal, setSessionGoal } from '../session/goals.ts'
 import { applyPlanApproval, getApprovedPlan } from '../session/plans.ts'

@@ -1,4 +1,4 @@
-import type { UsageAttempt } from '../../../../shared/usage.ts'
+import type { UsageAttempt } from '../../../../shared/run/usage.ts'
 
 /** Tokens and cost of one or more passes. The attempts add up to the totals. */
 export interface RunUsageTotals {

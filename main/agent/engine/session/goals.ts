@@ -1,4 +1,4 @@
-import type { AgentEvent } from '../../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { TodoItem } from '../../../../shared/session.ts'
 import { dropOldest } from '../../../services/dropOldest.ts'
 import { logLine } from '../../../services/log/log.ts'

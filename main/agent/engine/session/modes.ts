@@ -1,4 +1,4 @@
-import { type PermissionMode, TASK_MODES, type TaskMode } from '../../../../shared/runVocabulary.ts'
+import { type PermissionMode, TASK_MODES, type TaskMode } from '../../../../shared/run/vocabulary.ts'
 
 const taskModes = new Map<string, TaskMode>()
 const overrides = new Map<string, PermissionMode>()

@@ -1,5 +1,5 @@
 import type { PlanChoice } from '../../../../shared/bridge/agent.ts'
-import type { PermissionMode } from '../../../../shared/runVocabulary.ts'
+import type { PermissionMode } from '../../../../shared/run/vocabulary.ts'
 import { getSessionTaskMode, setPermissionOverride, setSessionTaskMode } from './modes.ts'
 import { enqueueSystemNote, steer } from './queue.ts'
 

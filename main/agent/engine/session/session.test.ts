@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AgentEvent } from '../../../../shared/agentEvents.ts'
+import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { TodoStatus } from '../../../../shared/session.ts'
 
 // Fresh for each test: what a session is told lives as long as the program.

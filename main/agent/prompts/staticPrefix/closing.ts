@@ -1,5 +1,5 @@
-import { AGENTS } from '../../../../shared/agentRoster.ts'
-import type { PermissionMode } from '../../../../shared/runVocabulary.ts'
+import { AGENTS } from '../../../../shared/run/roster.ts'
+import type { PermissionMode } from '../../../../shared/run/vocabulary.ts'
 import { type Bilingual, biSection, type PromptLanguage } from '../bilingual.ts'
 
 export const SPECIALISTS = [

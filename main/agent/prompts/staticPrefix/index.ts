@@ -1,4 +1,4 @@
-import type { PermissionMode, TaskMode } from '../../../../shared/runVocabulary.ts'
+import type { PermissionMode, TaskMode } from '../../../../shared/run/vocabulary.ts'
 import type { PromptLanguage } from '../bilingual.ts'
 import { taskModeProtocolSection } from '../taskModes.ts'
 import { buildVibeFlowSections } from '../vibeFlow.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModelConfig, ProviderId } from '../../../../shared/providers.ts'
+import type { ModelConfig, ProviderId } from '../../../../shared/models/providers.ts'
 import type { StreamArgs } from '../types.ts'
 import { chatAddress, chatBody, chatHeaders, toMessages } from './request.ts'
 

@@ -1,5 +1,5 @@
-import { effortWireFor, normalizeEffortLevel } from '../../../../shared/effort.ts'
-import { PROVIDER_PRESETS } from '../../../../shared/providers.ts'
+import { effortWireFor, normalizeEffortLevel } from '../../../../shared/models/effort.ts'
+import { PROVIDER_PRESETS } from '../../../../shared/models/providers.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
 import { defaultMaxTokensFor } from '../models/outputLimits.ts'
 import { effortDescriptorFor } from '../models/routerList.ts'

@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../../shared/parseRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { sanitizeErrorText } from '../errors.ts'
 import { estimateCost } from '../models/prices.ts'
 import { appendToolArgs, openToolCall, type ToolCallSlots } from '../toolCalls.ts'

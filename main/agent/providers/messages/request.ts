@@ -1,4 +1,4 @@
-import { thinkingBudgetFor } from '../../../../shared/effort.ts'
+import { thinkingBudgetFor } from '../../../../shared/models/effort.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
 import { defaultMaxTokensFor } from '../models/outputLimits.ts'
 import { splitSystemPrompt } from '../systemSplit.ts'

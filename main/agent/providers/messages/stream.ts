@@ -1,5 +1,5 @@
-import { parseRecord } from '../../../../shared/parseRecord.ts'
-import type { UsageRecord } from '../../../../shared/usage.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import { sanitizeErrorText } from '../errors.ts'
 import { estimateCost } from '../models/prices.ts'
 import { providerBaseUrl } from '../presets.ts'

@@ -1,4 +1,4 @@
-import { isProviderId, type ModelConfig, type ProviderId } from '../../../../shared/providers.ts'
+import { isProviderId, type ModelConfig, type ProviderId } from '../../../../shared/models/providers.ts'
 
 /** Models of one maker or kind: they have the same strengths and the same blind spots. */
 export type ModelFamily =

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 
 /** The rows in a list that came from outside; of those with one id only the first. */
 export function uniqueRows<Row extends { id: string }>(

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
-import type { ListedModel } from '../../../../shared/modelInfo.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import type { ListedModel } from '../../../../shared/models/info.ts'
 import { positiveNumber, uniqueRows } from './fields.ts'
 
 /** The rows of a provider's list, in its order; a body that holds no list has none. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PROVIDER_PRESETS } from '../../../../shared/providers.ts'
+import { PROVIDER_PRESETS } from '../../../../shared/models/providers.ts'
 import { estimateCost, priceFor } from './prices.ts'
 
 test.each([

@@ -1,5 +1,5 @@
-import { modelKey, routerIdKey } from '../../../../shared/modelIds.ts'
-import type { ModelPrice, PriceOrigin } from '../../../../shared/modelInfo.ts'
+import { modelKey, routerIdKey } from '../../../../shared/models/ids.ts'
+import type { ModelPrice, PriceOrigin } from '../../../../shared/models/info.ts'
 import { costScaled, deriveCacheRate, perMillionToPerToken, scaledToUsd } from './decimal.ts'
 import { curatedMatch } from './match.ts'
 import { RATES } from './priceTable.ts'

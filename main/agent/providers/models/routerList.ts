@@ -1,11 +1,11 @@
-import { type EffortDescriptor, effortLevelsFor } from '../../../../shared/effort.ts'
-import type { ProviderId } from '../../../../shared/providers.ts'
+import { type EffortDescriptor, effortLevelsFor } from '../../../../shared/models/effort.ts'
+import type { ProviderId } from '../../../../shared/models/providers.ts'
 import {
   type RouterModelRow,
   routerContextFor,
   routerEffortSignalFor,
   routerPricedRowFor,
-} from '../../../../shared/routerRows.ts'
+} from '../../../../shared/models/routerRows.ts'
 import { parseOpenRouterModels } from './routerParse.ts'
 
 const ENDPOINT = 'https://openrouter.ai/api/v1/models'

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
-import type { RouterModelRow, RouterPrice } from '../../../../shared/routerRows.ts'
-import { trimmedText } from '../../../../shared/text.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { trimmedText } from '../../../../shared/base/text.ts'
+import type { RouterModelRow, RouterPrice } from '../../../../shared/models/routerRows.ts'
 import { parseDecimal } from './decimal.ts'
 import { positiveNumber, uniqueRows } from './fields.ts'
 

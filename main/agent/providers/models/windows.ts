@@ -1,5 +1,5 @@
-import { modelKey } from '../../../../shared/modelIds.ts'
-import type { ModelInfoReply } from '../../../../shared/modelInfo.ts'
+import { modelKey } from '../../../../shared/models/ids.ts'
+import type { ModelInfoReply } from '../../../../shared/models/info.ts'
 import { curatedMatch } from './match.ts'
 import { priceFor } from './prices.ts'
 import { openrouterContextFor } from './routerList.ts'

@@ -1,4 +1,4 @@
-import { sleepAbortable } from '../../../../shared/async.ts'
+import { sleepAbortable } from '../../../../shared/base/async.ts'
 import { envInt } from '../../../services/env.ts'
 import {
   httpError,

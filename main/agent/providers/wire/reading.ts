@@ -1,5 +1,5 @@
-import { GrowingText } from '../../../../shared/text.ts'
-import type { UsageRecord } from '../../../../shared/usage.ts'
+import { GrowingText } from '../../../../shared/base/text.ts'
+import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import { isStreamDropError, StreamDroppedError } from '../errors.ts'
 import { reportToolCall, type ToolCallSlots } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult } from '../types.ts'

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { extname } from 'node:path'
 import { type ParserPlugin, parse } from '@babel/parser'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { runProgram } from '../../../services/shell/runProgram.ts'
 import { bracketBalance } from './brackets.ts'
 

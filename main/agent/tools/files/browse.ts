@@ -2,14 +2,14 @@ import type { Dirent } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { formatBytes } from '../../../../shared/formatBytes.ts'
-import { isRecord } from '../../../../shared/isRecord.ts'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { formatBytes } from '../../../../shared/base/formatBytes.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
+import { SEARCH_IGNORED_DIRS } from '../../../services/files/search/walk.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { expandTilde, resolveInWorkspace } from '../../toolkit/paths.ts'
-import { SEARCH_IGNORED_DIRS } from './search/walk.ts'
 
 const FS_BROWSE_MAX_ENTRIES = 300
 

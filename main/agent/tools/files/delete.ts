@@ -1,5 +1,5 @@
 import { lstat, rm } from 'node:fs/promises'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { device } from '../../../services/device.ts'
 import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'

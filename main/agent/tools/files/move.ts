@@ -1,6 +1,6 @@
 import { cp, lstat, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { messageOf } from '../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { errorCode } from '../../../services/files/errorCode.ts'
 import { isInside } from '../../../services/files/roots.ts'
 import { asString } from '../../toolkit/args.ts'

@@ -1,14 +1,14 @@
 import { readdir } from 'node:fs/promises'
 import { basename, relative } from 'node:path'
+import { readText } from '../../../services/files/readText.ts'
 import { isRepoScanTarget, scanUntrustedText } from '../../gates/injectionScan.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import { asNumber, jsonTypeOf } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../toolkit/failures.ts'
+import { getGuard } from '../../toolkit/files/readGuard.ts'
 import { pathResolveNote, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveReadPath, maskSecretValues } from '../../toolkit/secrets.ts'
-import { getGuard } from '../edit/guard.ts'
-import { readText } from './readText.ts'
 
 const MAX_LISTED = 500
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { type Diagnosis, diagnoseCommandFailure } from './failureCauses.ts'
 
 export interface FailedCommand {

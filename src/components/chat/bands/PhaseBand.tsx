@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
-import { useNumerals } from '../../../i18n/hooks.ts'
-import type { RunPhase } from '../../../lib/chat/runPhases.ts'
+import { useNow } from '../../../hooks/useNow.ts'
+import { useNumerals } from '../../../hooks/useT.ts'
 import { formatStepTime } from '../../../lib/format/durations.ts'
-import { useNow } from '../../../lib/hooks/useNow.ts'
 import { Orbit } from '../parts/Orbit.tsx'
 import { PhaseIcon } from './PhaseIcon.tsx'
+import type { RunPhase } from './runPhases.ts'
 
 interface PhaseBandProps {
   phase: RunPhase

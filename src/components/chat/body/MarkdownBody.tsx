@@ -1,11 +1,11 @@
 import { memo, useState } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
-import { useT } from '../../../i18n/hooks.ts'
-import { markdownBlocks } from '../../../lib/chat/markdownBlocks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ELEMENTS } from './elements.tsx'
 import { useHighlighter } from './highlighter.ts'
+import { markdownBlocks } from './markdownBlocks.ts'
 import { Streaming } from './streaming.ts'
 import { useStreamReveal } from './useStreamReveal.ts'
 

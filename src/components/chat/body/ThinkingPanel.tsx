@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { formatClock } from '../../../lib/format/durations.ts'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Orbit } from '../parts/Orbit.tsx'

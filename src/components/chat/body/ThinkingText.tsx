@@ -1,6 +1,6 @@
 import { ArrowDown } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
 import { useStreamReveal } from './useStreamReveal.ts'
 

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { memo } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { formatReplyTime } from '../../../lib/format/durations.ts'
 import { formatUsd } from '../../../lib/format/money.ts'
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { revealStep } from '../../../lib/chat/reveal.ts'
+import { revealStep } from './reveal.ts'
 
 /** The part of a streamed text to show now. It grows from frame to frame, whatever the bursts it arrives in. */
 export function useStreamReveal(text: string, active: boolean): string {

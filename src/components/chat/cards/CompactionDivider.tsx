@@ -1,6 +1,6 @@
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { parseJsonObject } from '../tool/engineJson.ts'
 
 /** Where the engine has summed up what stands above. */
 export function CompactionDivider({ content }: { content: string }) {

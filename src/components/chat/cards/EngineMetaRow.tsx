@@ -1,4 +1,4 @@
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { FoldRow } from './FoldRow.tsx'
 
 /** A record of the engine that came as a reply: kept for whoever wants to look. */

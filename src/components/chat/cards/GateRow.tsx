@@ -1,7 +1,7 @@
-import { useT } from '../../../i18n/hooks.ts'
-import type { GateLine } from '../../../lib/chat/gateLines.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { Stamp } from '../../ui/marks.tsx'
 import { FoldRow } from './FoldRow.tsx'
+import type { GateLine } from './gateLines.ts'
 
 /** The verdict of one of the engine's gates. */
 export function GateRow({ gate, content }: { gate: GateLine; content: string }) {

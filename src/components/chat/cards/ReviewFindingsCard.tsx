@@ -1,9 +1,9 @@
 import { ShieldCheck } from 'lucide-react'
-import { isRecord } from '../../../../shared/isRecord.ts'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Stamp } from '../../ui/marks.tsx'
+import { parseJsonObject } from '../tool/engineJson.ts'
 import { FindingLine } from './FindingLine.tsx'
 
 /** What a review of the changes has found. */

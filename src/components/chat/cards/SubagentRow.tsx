@@ -1,8 +1,8 @@
 import { Check, LoaderCircle, Square } from 'lucide-react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { ProgressRing } from '../parts/ProgressRing.tsx'
+import { parseJsonObject } from '../tool/engineJson.ts'
 
 /** How far a subagent has come. */
 export function SubagentRow({ msg }: { msg: ChatMessage }) {

@@ -1,7 +1,7 @@
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { withoutColours } from '../../../lib/devLog.ts'
 import { Stamp } from '../../ui/marks.tsx'
+import { parseJsonObject } from '../tool/engineJson.ts'
 import { FoldRow } from './FoldRow.tsx'
 
 const COMMAND_LENGTH = 140

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { fitPanelWidth, maxPanelWidth } from '../../../lib/chat/panelWidth.ts'
 import { useWindowEvent } from '../../../lib/windowEvents.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { CHAT_WIDTH_KEY } from '../../../store/state.ts'
+import { fitPanelWidth, maxPanelWidth } from './panelWidth.ts'
 
 /** The store keeps no wider column than this. A wider one is the panel's own affair. */
 const STORE_MAX = 720

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { type SeenMark, seenMark, unseenLines } from '../../../lib/chat/transcript.ts'
+import { type SeenMark, seenMark, unseenLines } from '../transcript/rowsOnShow.ts'
 
 /** Closer to the end than this counts as being there. */
 const SLACK = 120

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { firstMounted } from '../../../lib/chat/transcript.ts'
+import { firstMounted } from '../transcript/rowsOnShow.ts'
 
 const FIRST_ROWS = 100
 const MORE_ROWS = 200

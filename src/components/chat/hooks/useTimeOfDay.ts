@@ -1,4 +1,4 @@
-import { useNumerals } from '../../../i18n/hooks.ts'
+import { useNumerals } from '../../../hooks/useT.ts'
 import { formatTimeOfDay } from '../../../lib/format/timeOfDay.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 

@@ -1,11 +1,11 @@
 import { ArrowRight, CircleAlert, RotateCcw } from 'lucide-react'
 import { useId, useState } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
-import { classifyErrorText, errorDetailText } from '../../../lib/chat/errorDisplay.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { errorCodeChip } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'
+import { classifyErrorText, errorDetailText } from './errorDisplay.ts'
 
 /** In place of a reply that failed: what happened, why, and what to do now. */
 export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (() => void) | undefined }) {

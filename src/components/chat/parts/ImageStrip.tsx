@@ -1,8 +1,8 @@
 import { Image } from 'lucide-react'
 import { memo, useState } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
-import { type ImageRef, imageAddress, imageCaption } from '../../../lib/chat/images.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { Modal } from '../../ui/Modal.tsx'
+import { type ImageRef, imageAddress, imageCaption } from './images.ts'
 
 /** The images of a result, small. A click shows one in full size. */
 export const ImageStrip = memo(function ImageStrip({ items }: { items: readonly ImageRef[] }) {

@@ -1,5 +1,5 @@
 import { Check, Copy, RotateCcw } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { AnswerFeedback } from './AnswerFeedback.tsx'
 

@@ -1,5 +1,5 @@
-import { useT } from '../../../i18n/hooks.ts'
-import { noticeView } from '../../../lib/chat/notices.ts'
+import { useT } from '../../../hooks/useT.ts'
+import { noticeView } from './notices.ts'
 import { StampMark } from './StampMark.tsx'
 
 /** One line of the engine: a check, a break that it went on from, a change of mode. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { NoticeStamp } from '../../../lib/chat/notices.ts'
+import type { NoticeStamp } from './notices.ts'
 
 export const StampMark = ({ stamp }: { stamp: NoticeStamp }) => (
   <svg className="stamp-mark" width="12" height="12" viewBox="0 0 12 12" aria-hidden>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { type GlyphCategory, glyphOf } from '../../../lib/chat/toolTables.ts'
+import { type GlyphCategory, glyphOf } from '../tool/toolTables.ts'
 
 /** What kind of tool it is. The card around it shows how the call ended: a check for a moment, or a cross. */
 export function ToolGlyph({ tool }: { tool: string }) {

@@ -1,12 +1,12 @@
 import { ChevronRight, Users } from 'lucide-react'
 import { useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import { type SubagentTone, subagentTone, teamEntries, teamState } from '../../../lib/chat/team.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Stamp } from '../../ui/marks.tsx'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { TeamOrbit } from './TeamOrbit.tsx'
+import { type SubagentTone, subagentTone, teamEntries, teamState } from './team.ts'
 
 const LABELS: Record<SubagentTone, string> = { breathing: 'sa.running', done: 'sa.done', warn: 'sa.failed' }
 const CHIPS = { breathing: 'default', done: 'ok', warn: 'bad' } as const

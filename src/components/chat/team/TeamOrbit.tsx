@@ -1,6 +1,6 @@
 import { Check, X } from 'lucide-react'
-import { useNumerals } from '../../../i18n/hooks.ts'
-import { orbitLayout, type SubagentTone, subagentTone, type TeamEntry } from '../../../lib/chat/team.ts'
+import { useNumerals } from '../../../hooks/useT.ts'
+import { orbitLayout, type SubagentTone, subagentTone, type TeamEntry } from './team.ts'
 
 interface TeamOrbitProps {
   entries: readonly TeamEntry[]

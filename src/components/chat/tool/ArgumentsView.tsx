@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
-import { isPathArgument } from '../../../lib/chat/toolTarget.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
+import { isPathArgument } from './toolTarget.ts'
 
 const MAX_LINES = 10
 const MAX_LENGTH = 400

@@ -1,9 +1,9 @@
 import { Check, Square, X } from 'lucide-react'
 import type { ComponentType } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
-import type { CallStatus } from '../../../lib/chat/toolResult.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { formatStepTime } from '../../../lib/format/durations.ts'
 import { Spinner } from '../../ui/Spinner.tsx'
+import type { CallStatus } from './toolResult.ts'
 
 const PILLS: Record<CallStatus, { Icon: ComponentType<{ size?: number }>; text: string; tip: string }> = {
   running: { Icon: Spinner, text: 'mv.pill.running', tip: 'chat.run.running' },

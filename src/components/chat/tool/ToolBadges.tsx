@@ -1,11 +1,11 @@
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { pickLang } from '../../../i18n/translator.ts'
-import { countFilledLines, exitCode, screenshotIn } from '../../../lib/chat/toolResult.ts'
-import { cardFamily, isSearchTool } from '../../../lib/chat/toolTables.ts'
-import { lineChangeCounts, splitLines } from '../../../lib/diff/lines.ts'
-import { diffTextsFromToolArgs } from '../../../lib/diff/toolTexts.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { lineChangeCounts, splitLines } from '../../diff/lines.ts'
+import { diffTextsFromToolArgs } from '../../diff/toolTexts.ts'
+import { countFilledLines, exitCode, screenshotIn } from './toolResult.ts'
+import { cardFamily, isSearchTool } from './toolTables.ts'
 
 interface Props {
   tool: string

@@ -1,12 +1,12 @@
 import { useMemo, useRef, useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { parseJsonObject } from '../../../lib/chat/engineJson.ts'
-import { callStatus } from '../../../lib/chat/toolResult.ts'
-import { cardFamily } from '../../../lib/chat/toolTables.ts'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
+import { parseJsonObject } from './engineJson.ts'
 import { ToolDrawer } from './ToolDrawer.tsx'
 import { ToolHead } from './ToolHead.tsx'
 import { ToolResultView } from './ToolResultView.tsx'
+import { callStatus } from './toolResult.ts'
+import { cardFamily } from './toolTables.ts'
 import { useCallsInARow } from './useCallsInARow.ts'
 
 /** One call of a tool: what it does, how it goes, and what came of it. */

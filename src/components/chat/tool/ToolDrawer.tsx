@@ -1,9 +1,9 @@
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { TodoItem } from '../../../../shared/session.ts'
-import { useT } from '../../../i18n/hooks.ts'
-import { diffTextsFromToolArgs } from '../../../lib/diff/toolTexts.ts'
+import { useT } from '../../../hooks/useT.ts'
+import { DiffView } from '../../diff/DiffView.tsx'
+import { diffTextsFromToolArgs } from '../../diff/toolTexts.ts'
 import { CopyButton } from '../../ui/CopyButton.tsx'
-import { DiffView } from '../diff/DiffView.tsx'
 import { TodoList } from '../parts/TodoList.tsx'
 import { ArgumentsView } from './ArgumentsView.tsx'
 

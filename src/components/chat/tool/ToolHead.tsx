@@ -1,12 +1,12 @@
 import { ChevronRight } from 'lucide-react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import type { CallStatus } from '../../../lib/chat/toolResult.ts'
-import { isMcpTool } from '../../../lib/chat/toolTables.ts'
-import { plainToolName, targetLine, toolTarget, toolVerb } from '../../../lib/chat/toolTarget.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { ToolGlyph } from '../parts/ToolGlyph.tsx'
 import { StatusPill } from './StatusPill.tsx'
 import { ToolBadges } from './ToolBadges.tsx'
+import type { CallStatus } from './toolResult.ts'
+import { isMcpTool } from './toolTables.ts'
+import { plainToolName, targetLine, toolTarget, toolVerb } from './toolTarget.ts'
 
 interface Props {
   msg: ChatMessage

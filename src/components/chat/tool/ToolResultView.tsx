@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
-import { collectImages } from '../../../lib/chat/images.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { withoutColours } from '../../../lib/devLog.ts'
-import { splitLines } from '../../../lib/diff/lines.ts'
+import { splitLines } from '../../diff/lines.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ImageStrip } from '../parts/ImageStrip.tsx'
+import { collectImages } from '../parts/images.ts'
 import { ErrorCoach } from './ErrorCoach.tsx'
 
 const MAX_LINES = 6

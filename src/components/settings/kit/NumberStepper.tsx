@@ -1,5 +1,5 @@
 import { Minus, Plus } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { clamp } from '../../../lib/settings/readers.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { TextInput } from '../../ui/inputs.tsx'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 
 /** A line of code or of the terminal, at the size that was chosen for it. */
 export function Sample({ size, children }: { size: number; children: ReactNode }) {

@@ -1,6 +1,6 @@
 import { RotateCcw } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useNumerals, useT, useText } from '../../../i18n/hooks.ts'
+import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { HEADS, type HeadedSection } from '../heads.ts'
 import { SectionGlyph } from './glyphs.tsx'

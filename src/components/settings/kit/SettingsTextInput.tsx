@@ -1,4 +1,4 @@
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { classes } from '../../ui/classes.ts'
 import { TextInput } from '../../ui/inputs.tsx'
 import { keepKeys, usePending } from './usePending.ts'

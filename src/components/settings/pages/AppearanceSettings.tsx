@@ -1,5 +1,5 @@
 import { RotateCcw } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { fields as f } from '../../../lib/settings/fields.ts'
 import { showToast } from '../../../lib/toasts.ts'
 import { useAppStore } from '../../../store/appStore.ts'

@@ -1,4 +1,4 @@
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { fields as f } from '../../../lib/settings/fields.ts'
 import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'

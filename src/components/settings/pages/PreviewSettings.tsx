@@ -1,4 +1,4 @@
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { fields as f, PREVIEW_DEFAULTS } from '../../../lib/settings/fields.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { SettingNote } from '../../ui/settings.tsx'

@@ -1,5 +1,5 @@
 import { Keyboard, LayoutGrid, type LucideIcon, ShieldCheck } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { WorkspaceIcon } from '../../icons/index.tsx'
 import { Menu, MenuItem } from '../../ui/Menu.tsx'

@@ -1,5 +1,5 @@
 import { FolderTree, Search, Settings } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { sendWindowEvent } from '../../../lib/windowEvents.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { PreviewIcon, TerminalIcon } from '../../icons/index.tsx'

@@ -1,4 +1,4 @@
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { pickLang } from '../../../i18n/translator.ts'
 import { type AppStore, useAppStore } from '../../../store/appStore.ts'
 

@@ -1,5 +1,5 @@
-import { PERMISSION_MODES } from '../../../../shared/runVocabulary.ts'
-import { useT } from '../../../i18n/hooks.ts'
+import { PERMISSION_MODES } from '../../../../shared/run/vocabulary.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { nextInCycle } from '../../../store/state.ts'
 import { PERMISSION_MODE_ICONS } from '../modes.ts'

@@ -1,4 +1,4 @@
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { useViewOpener } from '../surfaces.ts'
 import { StatusChip } from './StatusChip.tsx'

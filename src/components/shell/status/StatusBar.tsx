@@ -1,6 +1,6 @@
 import { GitBranch, Globe, TriangleAlert } from 'lucide-react'
 import { useEffect } from 'react'
-import { useNumerals, useT } from '../../../i18n/hooks.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 import { HelixIcon, PreviewIcon, TerminalIcon } from '../../icons/index.tsx'

@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 
 /** Says that a run is going; after it, what speaks for its work. */

@@ -1,6 +1,6 @@
 import { Focus, Moon, Search, Settings, Sun } from 'lucide-react'
-import { APP_VERSION } from '../../../../shared/version.ts'
-import { useT } from '../../../i18n/hooks.ts'
+import { APP_VERSION } from '../../../../shared/base/version.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { shortProviderLabel } from '../../../lib/format/provider.ts'
 import { leafName } from '../../../lib/paths.ts'
 import { MOD_KEY } from '../../../lib/platform.ts'

@@ -1,5 +1,5 @@
 import { Minus, Square, X } from 'lucide-react'
-import { useT } from '../../../i18n/hooks.ts'
+import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 

@@ -1,7 +1,10 @@
 import { join, normalize, relative } from 'node:path'
-import { messageOf } from '../../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { isFolder } from '../../../../services/files/isFolder.ts'
 import { escapePattern } from '../../../../services/files/patterns/expressions.ts'
+import { fileFilter } from '../../../../services/files/search/globs.ts'
+import { type Hit, matchFiles, SEARCH_MS } from '../../../../services/files/search/matchFiles.ts'
+import { collectFiles, SEARCH_IGNORED_DIRS } from '../../../../services/files/search/walk.ts'
 import { runProgram } from '../../../../services/shell/runProgram.ts'
 import { rgAvailable } from '../../../../services/shell/versionOf.ts'
 import { asString } from '../../../toolkit/args.ts'
@@ -15,11 +18,8 @@ import {
 } from '../../../toolkit/context.ts'
 import { resolveInWorkspace } from '../../../toolkit/paths.ts'
 import { approveReadPath } from '../../../toolkit/secrets.ts'
-import { fileFilter } from './globs.ts'
 import { hideValues } from './hiddenValues.ts'
-import { type Hit, matchFiles, SEARCH_MS } from './matchFiles.ts'
 import { STOPPED_NOTE } from './search.ts'
-import { collectFiles, SEARCH_IGNORED_DIRS } from './walk.ts'
 
 const MAX_FILES = 20_000
 const MAX_DEPTH = 24

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Hit } from '../../../../services/files/search/matchFiles.ts'
 import type { ToolContext } from '../../../toolkit/context.ts'
 import { foreignSecret, maskSecretValues } from '../../../toolkit/secrets.ts'
-import type { Hit } from './matchFiles.ts'
 
 /** The hits as they may be shown: without the values of credentials outside the workspace. */
 export async function hideValues(root: string, hits: readonly Hit[], ctx: ToolContext): Promise<Hit[]> {

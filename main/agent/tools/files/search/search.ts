@@ -1,6 +1,9 @@
 import { stat } from 'node:fs/promises'
-import { messageOf } from '../../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { searchExpression } from '../../../../services/files/patterns/expressions.ts'
+import { fileFilter, globMatcher } from '../../../../services/files/search/globs.ts'
+import { matchFiles, SEARCH_MS } from '../../../../services/files/search/matchFiles.ts'
+import { collectFiles } from '../../../../services/files/search/walk.ts'
 import { asString, jsonTypeOf } from '../../../toolkit/args.ts'
 import {
   denied,
@@ -13,10 +16,7 @@ import {
 import { coreFail, errLine, fsFault } from '../../../toolkit/failures.ts'
 import { isInsideWorkspace, pathResolveNote, resolveInWorkspace } from '../../../toolkit/paths.ts'
 import { approveReadPath } from '../../../toolkit/secrets.ts'
-import { fileFilter, globMatcher } from './globs.ts'
 import { hideValues } from './hiddenValues.ts'
-import { matchFiles, SEARCH_MS } from './matchFiles.ts'
-import { collectFiles } from './walk.ts'
 
 const SEARCH_MAX_FILES = 20_000
 const SEARCH_MAX_HITS = 200

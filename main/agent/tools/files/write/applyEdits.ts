@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../shared/isRecord.ts'
+import { isRecord } from '../../../../../shared/base/isRecord.ts'
 import { asString } from '../../../toolkit/args.ts'
 import { closestLineHint } from '../../edit/closestLine.ts'
 import { tolerantReplace } from '../../edit/replace.ts'

@@ -1,13 +1,13 @@
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
+import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
 import { type Replaced, tolerantReplace } from '../../edit/replace.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { missHint } from './applyEdits.ts'
 import { readEditable } from './editable.ts'
 import { writeFailure } from './write.ts'
-import { writeApproved } from './writeApproved.ts'
 
 const TOOL = 'edit_file'
 

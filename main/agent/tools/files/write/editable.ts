@@ -1,7 +1,7 @@
-import { messageOf } from '../../../../../shared/messageOf.ts'
+import { messageOf } from '../../../../../shared/base/messageOf.ts'
+import { readText } from '../../../../services/files/readText.ts'
 import type { ToolContext } from '../../../toolkit/context.ts'
-import { getGuard } from '../../edit/guard.ts'
-import { readText } from '../readText.ts'
+import { getGuard } from '../../../toolkit/files/readGuard.ts'
 
 /** A file's text for an edit, or why it may not be edited. */
 export type Editable =

@@ -1,12 +1,12 @@
 import { basename } from 'node:path'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
+import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { applyEdits, type FailedEdit, MAX_EDITS } from './applyEdits.ts'
 import { unreadFailure } from './edit.ts'
 import { readEditable } from './editable.ts'
-import { writeApproved } from './writeApproved.ts'
 
 const TOOL = 'multi_edit'
 

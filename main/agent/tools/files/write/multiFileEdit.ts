@@ -1,14 +1,14 @@
 import { realpath } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { isRecord } from '../../../../../shared/isRecord.ts'
-import { messageOf } from '../../../../../shared/messageOf.ts'
+import { isRecord } from '../../../../../shared/base/isRecord.ts'
+import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { fail, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
+import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { applyEdits, type FailedEdit, MAX_EDITS } from './applyEdits.ts'
 import { readEditable } from './editable.ts'
-import { writeApproved } from './writeApproved.ts'
 
 const TOOL = 'multi_file_edit'
 const MAX_FILES = 20

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { toolWorkspace } from '../../../../../test/support/toolWorkspace.ts'
 import { turnWroteFiles } from '../../../../services/turnWrites.ts'
 import { createRunGates } from '../../../gates/runGates.ts'
-import { clearGuard } from '../../edit/guard.ts'
+import { clearGuard } from '../../../toolkit/files/readGuard.ts'
 
 const TEXT = 'begin\n        x = 1\nend\n'
 

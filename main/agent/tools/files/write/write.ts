@@ -1,11 +1,11 @@
+import { readIfThere } from '../../../../services/files/readText.ts'
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
+import { getGuard } from '../../../toolkit/files/readGuard.ts'
+import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
-import { getGuard } from '../../edit/guard.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
-import { readIfThere } from '../readText.ts'
-import { writeApproved } from './writeApproved.ts'
 
 export async function writeFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
   const path = await writeTarget(args.path, ctx)

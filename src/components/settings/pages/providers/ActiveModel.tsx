@@ -1,6 +1,6 @@
-import { effortLevelsFor, normalizeEffortLevel } from '../../../../../shared/effort.ts'
-import { PROVIDER_PRESETS } from '../../../../../shared/providers.ts'
-import { useT } from '../../../../i18n/hooks.ts'
+import { effortLevelsFor, normalizeEffortLevel } from '../../../../../shared/models/effort.ts'
+import { PROVIDER_PRESETS } from '../../../../../shared/models/providers.ts'
+import { useT } from '../../../../hooks/useT.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { Stamp } from '../../../ui/marks.tsx'
 

@@ -1,6 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
-import { useT } from '../../../../i18n/hooks.ts'
+import { useT } from '../../../../hooks/useT.ts'
 import { IconButton } from '../../../ui/Button.tsx'
 import { Field, TextInput } from '../../../ui/inputs.tsx'
 

@@ -1,7 +1,11 @@
-import { type EffortLevel, effortLevelsFor, normalizeEffortLevel } from '../../../../../shared/effort.ts'
-import { PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/providers.ts'
+import {
+  type EffortLevel,
+  effortLevelsFor,
+  normalizeEffortLevel,
+} from '../../../../../shared/models/effort.ts'
+import { PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/models/providers.ts'
+import { useT, useText } from '../../../../hooks/useT.ts'
 import { uiStrings } from '../../../../i18n/dictionary.ts'
-import { useT, useText } from '../../../../i18n/hooks.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { TextInput } from '../../../ui/inputs.tsx'
 import { SettingNote } from '../../../ui/settings.tsx'

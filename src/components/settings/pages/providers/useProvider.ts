@@ -3,18 +3,18 @@ import type {
   ModelListing,
   ProviderCredentials,
   ProviderEnableResult,
-} from '../../../../../shared/modelInfo.ts'
+} from '../../../../../shared/models/info.ts'
 import {
   needsKey,
   PROVIDER_PRESETS,
   type ProviderId,
   type ProviderPreset,
-} from '../../../../../shared/providers.ts'
+} from '../../../../../shared/models/providers.ts'
 import type { ProviderEntry } from '../../../../../shared/settings.ts'
+import { useLoad } from '../../../../hooks/useLoad.ts'
+import { useT } from '../../../../hooks/useT.ts'
 import type { Text } from '../../../../i18n/dictionary.ts'
-import { useT } from '../../../../i18n/hooks.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
-import { useLoad } from '../../../../lib/hooks/useLoad.ts'
 import { isProviderConfigured } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ask } from '../../../../store/bridge.ts'

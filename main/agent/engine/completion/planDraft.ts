@@ -1,0 +1,35 @@
+import { GOAL_MARKER } from '../../prompts/engineTexts.ts'
+import type { Run } from '../run/run.ts'
+import { getSessionGoal } from '../session/goals.ts'
+import { mostUsedTools } from './taskReport.ts'
+
+const MARKED_LINE = new RegExp(`^[ \\t]*${GOAL_MARKER}\\b`)
+
+/** The answer as the user reads it. */
+export function stripGoalMarker(text: string): string {
+  if (!text.includes(GOAL_MARKER)) return text
+  const lines = text.split('\n').filter((line) => !MARKED_LINE.test(line))
+  return lines.join('\n').trim()
+}
+
+/** What stands in for a plan that the model never wrote, from what the run has done. */
+export function synthesizePlanFallback(run: Run): string {
+  const topic = getSessionGoal(run.params.sessionId).goal ?? 'session task'
+  const tools = mostUsedTools(run, 8).map(({ name, ok, fail }) => `- ${name} — ${ok} ok / ${fail} failed`)
+  const commands = run.evidence.commandsRun.slice(-8)
+  return [
+    `# Plan draft (harness-synthesized) — ${topic}`.slice(0, 260),
+    '',
+    "> The model returned no explicit plan this run. This draft is built from the run's own trace — nothing is invented.",
+    '',
+    '## What this run examined',
+    ...(tools.length > 0 ? tools : ['- no tool calls were made']),
+    ...(commands.length > 0 ? ['', '## Commands run'] : []),
+    ...commands.map(({ cmd, ok }) => `- ${ok ? 'ok' : 'FAIL'}: ${cmd.slice(0, 120)}`),
+    '',
+    '## Next',
+    '1. Review the analysis in the conversation above.',
+    '2. Switch to BUILD mode (the mode strip or /build) and approve implementation.',
+    '3. After the build, the engine verifies and opens the live preview automatically.',
+  ].join('\n')
+}

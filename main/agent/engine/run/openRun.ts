@@ -1,0 +1,66 @@
+import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
+import type { AppSettings } from '../../../../shared/settings.ts'
+import { loadSessionRules } from '../../../services/approvals/sessions.ts'
+import { resolvePermissionMode } from '../../gates/permission.ts'
+import { createRunGates } from '../../gates/runGates.ts'
+import { agentTuning, applyLongRunEnv } from '../context/longRun.ts'
+import { TraceRecorder } from '../records/trace.ts'
+import { getSessionTaskMode, takePermissionOverride } from '../session/modes.ts'
+import type { Run } from './run.ts'
+import type { RunSink } from './sink.ts'
+
+/** Makes the record of a run. It waits for nothing, so the page sees at once that something happens. */
+export function openRun(
+  params: AgentRunParams,
+  io: AgentIO,
+  sink: RunSink,
+  settings: Readonly<AppSettings>,
+): Run {
+  const { sessionId, task } = params
+  const workspace = params.workspace || process.cwd()
+  const mode = resolvePermissionMode({
+    paramsMode: params.mode,
+    settingsMode: settings.permissionMode,
+    sessionOverride: takePermissionOverride(sessionId),
+  })
+  applyLongRunEnv(settings)
+  loadSessionRules(sessionId, workspace)
+  const tuning = agentTuning(settings)
+  return {
+    params,
+    io,
+    sink,
+    workspace,
+    settings,
+    tuning,
+    mode,
+    taskMode: params.taskMode ?? getSessionTaskMode(sessionId),
+    signal: followCaller(io),
+    creds: {},
+    gates: createRunGates(sessionId, tuning.verificationBudget),
+    trace: new TraceRecorder(sessionId, workspace, task),
+    journal: null,
+    mcpServers: [],
+    startedAt: Date.now(),
+    loopStartedAt: 0,
+    evidence: { touchedFiles: new Set(), commandsRun: [], toolUsage: new Map(), todos: [] },
+    counters: { toolCalls: 0, toolFailures: 0, lastToolCallOk: null },
+    flags: { wrote: false, planSubmitted: false },
+    checkpoint: null,
+    usage: null,
+    thinking: { started: 0, ended: 0 },
+    lastText: '',
+    end: { outcome: null, turnEnded: false },
+  }
+}
+
+/** The caller may hand over its signal more than once, and later than now. */
+function followCaller(io: AgentIO): AbortSignal {
+  const controller = new AbortController()
+  const abort = () => controller.abort()
+  io.onFetchSignal((signal) => {
+    if (signal.aborted) abort()
+    else signal.addEventListener('abort', abort, { once: true })
+  })
+  return controller.signal
+}

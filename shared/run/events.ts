@@ -1,0 +1,187 @@
+import type { TodoItem } from '../session.ts'
+import type { SubagentToolCall } from './subagents.ts'
+import type { RunUsage } from './usage.ts'
+import type { TaskMode } from './vocabulary.ts'
+
+/**
+ * The stream of a run. Field names and values are a wire format: the page, the phone and the callers of the
+ * control API read them as they stand here.
+ */
+export type AgentEvent =
+  | StreamEvent
+  | ToolEvent
+  | StateEvent
+  | SubagentEvent
+  | VerificationEvent
+  | LearnerEvent
+  | { type: 'wiki_stage'; stage: string; detail: string }
+
+export type AgentEventType = AgentEvent['type']
+export type EventOf<T extends AgentEventType> = Extract<AgentEvent, { type: T }>
+
+/** The answer itself, and the way every run begins and ends. */
+type StreamEvent =
+  | { type: 'sys_notice'; kind: string; text: string }
+  | { type: 'heartbeat'; phase: 'preparing' | 'streaming' | 'compacting' }
+  | { type: 'text_delta'; text: string }
+  | { type: 'think_delta'; text: string }
+  | { type: 'error'; message: string; code?: string }
+  | { type: 'aborted' }
+  | { type: 'message_end'; usage: RunUsage; stopReason: string; thinkMs?: number }
+  | ({ type: 'task_report' } & TaskReport)
+  | { type: 'turn_end' }
+
+type ToolEvent =
+  | { type: 'tool_start'; toolCallId: string; name: string; args: Record<string, unknown> }
+  | { type: 'tool_result'; toolCallId: string; ok: boolean; output: string }
+  | { type: 'doom_loop'; tool: string; count: number }
+  | ApprovalRequestEvent
+  | { type: 'todo'; todos: TodoItem[] }
+  | { type: 'skills_changed'; scope: 'workspace' | 'global' }
+  | { type: 'dna_updated'; reason: 'extraction' | 'feedback' | 'note' }
+  | { type: 'review_findings'; findings: ReviewFinding[]; summary: string }
+  | { type: 'taint_notice'; origin: string; kind: 'repo' | 'web'; findings: TaintFinding[] }
+  | { type: 'taint_escalation'; why: string; classes: string[]; sources: string[] }
+  | { type: 'preview_open'; ws: string; url?: string; previewHint?: PreviewHint }
+
+export interface ApprovalRequestEvent {
+  type: 'approval_request'
+  requestId: string
+  kind: 'write' | 'delete' | 'command' | 'mcp' | 'escape' | 'doom_loop' | 'question' | 'mcp_elicitation'
+  title: string
+  detail: string
+  payload: Record<string, unknown>
+}
+
+type StateEvent =
+  | { type: 'queued_count'; n: number }
+  | { type: 'steer_injected'; text: string }
+  | { type: 'goal_progress'; goal: string; pct: number; note: string }
+  | { type: 'goal_verified'; goal: string }
+  | { type: 'goal_done'; goal: string }
+  | {
+      type: 'plan_ready'
+      plan: string
+      sessionId: string
+      title?: string
+      steps?: string[]
+      risks?: string[]
+    }
+  | { type: 'task_mode'; taskMode: TaskMode }
+  | { type: 'compaction'; before: number; after: number }
+  | { type: 'compaction_done'; summary: string }
+  | { type: 'verify_run'; cmd: string; exitCode: number; outputTail: string }
+
+type SubagentEvent =
+  | {
+      type: 'subagent_progress'
+      id: string
+      label: string
+      done: number
+      total: number
+      step?: string
+      pct?: number
+      toolCall?: SubagentToolCall
+    }
+  | {
+      type: 'role_route'
+      role: 'plan' | 'search' | 'edit'
+      agent: string
+      provider: string
+      model: string
+      reason: string
+    }
+  | { type: 'background_done'; label: string; summary: string }
+
+type VerificationEvent =
+  | { type: 'critic_verdict'; findings: number; critical: number; summary: string }
+  | {
+      type: 'claim_audit'
+      summary: string
+      unsupported: number
+      claims: { claim: string; kind: string; supported: boolean }[]
+    }
+  | { type: 'red_green'; compliant: boolean; reason: string }
+  | {
+      type: 'fake_tests'
+      scanned: number
+      high: number
+      summary: string
+      findings: { file: string; line: number; rule: string; severity: string; note: string }[]
+    }
+  | {
+      type: 'mutation_gate'
+      verdict: 'killed-enough' | 'survivors' | 'no-mutations' | 'baseline-failed' | 'skipped'
+      inconclusive: boolean
+      ran: number
+      killed: number
+      killRate: number
+      detail: string
+    }
+  | { type: 'mutation_check'; honest: boolean | null; detail: string }
+  | {
+      type: 'proof_package'
+      id: string
+      file: string
+      verdict: 'proven' | 'partial' | 'failed' | 'unproven'
+      markdown: string
+    }
+  | { type: 'false_done'; claimed: number; falseDone: number; rate: number }
+  | { type: 'budget_state'; label: string }
+  | {
+      type: 'run_receipt'
+      files: string[]
+      commands: CommandResult[]
+      rounds: number
+      verifyFailed: boolean
+      durationMs: number
+    }
+
+/** Sent by the learners after the run; the closed sink lets only `dna_updated` through. */
+type LearnerEvent =
+  | { type: 'playbook_learned'; summary: string; version?: number }
+  | { type: 'skill_created'; name: string }
+  | { type: 'skill_refined'; name: string }
+  | { type: 'dna_suggestion'; text: string; patternId?: string }
+
+/** How a run ended, in one record. Every run sends exactly one. */
+export interface TaskReport {
+  outcome: 'completed' | 'aborted' | 'error'
+  summary: string
+  files: string[]
+  commands: CommandResult[]
+  howToRun?: string
+  nextSteps: string[]
+  toolsUsed?: { name: string; count: number; ok: number; fail: number }[]
+  notDone?: string[]
+  taskMode?: TaskMode
+  usage?: { inputTokens: number; outputTokens: number; costUsd: number }
+  partial?: boolean
+  stopReason?: string
+  durationMs: number
+}
+
+export interface CommandResult {
+  cmd: string
+  ok: boolean
+}
+
+export interface PreviewHint {
+  kind: 'dev' | 'static' | 'artifact'
+  runtime?: string
+  label?: string
+  dir?: string
+}
+
+export interface ReviewFinding {
+  severity: 'critical' | 'major' | 'minor' | 'nit'
+  file: string
+  line?: number
+  note: string
+}
+
+export interface TaintFinding {
+  rule: string
+  label: string
+  line: number | null
+}

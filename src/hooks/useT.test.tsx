@@ -1,0 +1,19 @@
+import { act, render } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { useAppStore } from '../store/appStore.ts'
+import { useNumerals, useT } from './useT.ts'
+
+function Tokens() {
+  const t = useT()
+  const digits = useNumerals()
+  return `${digits(12)} ${t('sb.tokens')}`
+}
+
+test('a shown text follows the language, its numbers follow the digits', () => {
+  const { container } = render(<Tokens />)
+  expect(container.textContent).toBe('12 tokens')
+  act(() => useAppStore.getState().setLang('ar'))
+  expect(container.textContent).toBe('12 رمز')
+  act(() => useAppStore.getState().updateSettings({ numerals: 'arabic' }))
+  expect(container.textContent).toBe('١٢ رمز')
+})
