@@ -3,11 +3,20 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { parseSync } from 'vite'
 
-/** From the ground up. Folders on one line may use each other. A file belongs to the longest path that fits. */
-const FLOORS = [
+/**
+ * From the ground up. Folders on one line may use each other. A file belongs to the longest path that fits;
+ * `*` stands for the files of a folder, without those of its own folders.
+ */
+const MAIN_HALF = [
   ['shared'],
   ['main/platform'],
-  ['main/services'],
+  ['main/services/*'],
+  ['main/services/log'],
+  ['main/services/files'],
+  ['main/services/approvals', 'main/services/safety', 'main/services/sessions', 'main/services/settings'],
+  ['main/services/shell'],
+  ['main/services/git'],
+  ['main/services/checkpoints', 'main/services/securityStatus.ts'],
   ['main/agent/providers', 'main/agent/engine/records'],
   ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/gates'],
   [
@@ -32,6 +41,17 @@ const FLOORS = [
   ['main/app', 'main/index.ts'],
 ]
 
+const PAGE = [
+  ['shared'],
+  ['src/i18n', 'src/lib'],
+  ['src/store', 'src/commands'],
+  ['src/hooks'],
+  ['src/components/icons', 'src/components/ui'],
+  ['src/components/approval', 'src/components/composer', 'src/components/diff', 'src/components/editor'],
+  ['src/components'],
+  ['src/components/shell', 'src/boot', 'src/main.tsx'],
+]
+
 /** The ways a run is started know nothing of each other; only what they share is open to them. */
 const ENTRIES = /^main\/entries\/(?!outsideRuns)[^/]+/
 
@@ -46,22 +66,24 @@ process.exit(problems.length === 0 ? 0 : 1)
 
 /** @param {string} file @param {string} target */
 function faultOf(file, target) {
-  if (target === 'package.json') return null
-  if (file.startsWith('src/'))
-    return /^(src|shared)\//.test(target) ? null : 'the page reaches the main half through the bridge alone'
-  if (target.startsWith('src/')) return 'the main half knows nothing of the page'
-  const from = floorOf(file)
-  const to = floorOf(target)
+  const half = file.startsWith('src/') ? PAGE : MAIN_HALF
+  const from = floorOf(file, half)
+  const to = floorOf(target, half)
+  if (from === null) return 'it stands on no floor: give it one in scripts/floors.js'
+  if (to === null) {
+    if (half === PAGE) return 'the page reaches the main half through the bridge alone'
+    return target.startsWith('src/') ? 'the main half knows nothing of the page' : 'it stands on no floor'
+  }
   if (to > from) return 'an import goes down, never up'
   const entry = file.match(ENTRIES)?.[0]
   const other = target.match(ENTRIES)?.[0]
   return entry && other && entry !== other ? 'the entries know nothing of each other' : null
 }
 
-/** @param {string} file */
-function floorOf(file) {
+/** @param {string} file @param {string[][]} floors @returns {number | null} */
+function floorOf(file, floors) {
   let best = { length: -1, floor: -1 }
-  for (const [floor, folders] of FLOORS.entries()) {
+  for (const [floor, folders] of floors.entries()) {
     for (const folder of folders) {
       const single = folder.endsWith('/*')
       const path = single ? folder.slice(0, -2) : folder
@@ -70,8 +92,7 @@ function floorOf(file) {
       if (fits && length > best.length) best = { length, floor }
     }
   }
-  if (best.floor < 0) throw new Error(`${file} stands on no floor.`)
-  return best.floor
+  return best.floor < 0 ? null : best.floor
 }
 
 /** @param {string} folder @returns {string[]} */
@@ -94,7 +115,10 @@ function importsOf(file) {
   const dynamics = module.dynamicImports.map(({ moduleRequest }) =>
     text.slice(moduleRequest.start, moduleRequest.end).replace(/^['"`]|['"`]$/g, ''),
   )
-  return [...statics, ...reexports, ...dynamics]
-    .filter((target) => target.startsWith('.'))
-    .map((target) => relative('.', resolve(dirname(file), target.replace(/\?.*$/, ''))))
+  return (
+    [...statics, ...reexports, ...dynamics]
+      // A style sheet, a picture or a table knows nothing, so whoever needs it may read it.
+      .filter((target) => target.startsWith('.') && !/\.(css|svg|json)(\?|$)/.test(target))
+      .map((target) => relative('.', resolve(dirname(file), target.replace(/\?.*$/, ''))))
+  )
 }

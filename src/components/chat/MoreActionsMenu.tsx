@@ -1,7 +1,7 @@
 import { Ellipsis, FoldVertical, GraduationCap } from 'lucide-react'
+import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { useViewOpener } from '../shell/surfaces.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { Menu, MenuItem } from '../ui/Menu.tsx'
 

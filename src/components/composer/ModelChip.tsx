@@ -1,6 +1,6 @@
+import { useModelPicker } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { useModelPicker } from '../shell/surfaces.ts'
 
 export function ModelChip() {
   const t = useT()

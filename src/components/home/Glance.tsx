@@ -1,9 +1,9 @@
 import { Cpu, type LucideIcon, ShieldCheck, Timer, TriangleAlert } from 'lucide-react'
+import { useModelPicker, useSurfaces, useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { shortProviderLabel } from '../../lib/format/provider.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { BranchIcon, McpIcon } from '../icons/index.tsx'
-import { useModelPicker, useSurfaces, useViewOpener } from '../shell/surfaces.ts'
 import { MetricTile } from './MetricTile.tsx'
 
 const icon = (Icon: LucideIcon) => <Icon size={14} strokeWidth={1.7} aria-hidden />

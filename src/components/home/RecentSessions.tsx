@@ -1,11 +1,11 @@
 import { ChevronRight } from 'lucide-react'
 import type { SessionMeta } from '../../../shared/session.ts'
+import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { sessionTimeAgo } from '../../lib/format/relativeTime.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import lanternNight from '../icons/lanternNight.svg'
-import { useViewOpener } from '../shell/surfaces.ts'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
 

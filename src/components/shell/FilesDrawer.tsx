@@ -1,10 +1,10 @@
 import { FolderTree, X } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
+import type { FilesProps } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
-import type { FilesProps } from './surfaces.ts'
 
 /** The files of the project, over the work. It closes when one of them is opened. */
 export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps> }) {

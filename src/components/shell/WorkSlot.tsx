@@ -1,7 +1,7 @@
+import { useSurfaces } from '../../hooks/surfaces.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { FilesDrawer } from './FilesDrawer.tsx'
 import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
-import { useSurfaces } from './surfaces.ts'
 import { TerminalStrip } from './TerminalStrip.tsx'
 
 /** The place beside the chat: the preview while it is open, else the view that the rail has chosen. */

@@ -1,11 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
+import { type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { WorkspaceIcon } from '../icons/index.tsx'
 import { Modal } from '../ui/Modal.tsx'
 import { Shell } from './AppShell.tsx'
-import { type Surfaces, SurfacesContext, type View } from './surfaces.ts'
 import { appearanceOf } from './useAppearance.ts'
 
 const Nothing = () => null

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
+import { type Surfaces, useSurfaces } from '../../hooks/surfaces.ts'
 import { sendWindowEvent } from '../../lib/windowEvents.ts'
 import { type AppStore, useAppStore } from '../../store/appStore.ts'
-import { type Surfaces, useSurfaces } from './surfaces.ts'
 
 interface Shortcut {
   /** Pressed with Control or Command. */

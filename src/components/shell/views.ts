@@ -1,9 +1,9 @@
 import { House } from 'lucide-react'
+import type { Surfaces } from '../../hooks/surfaces.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { DiffModal } from '../diff/dialog/DiffModal.tsx'
 import { HomePage } from '../home/HomePage.tsx'
 import { SettingsModal } from '../settings/SettingsModal.tsx'
-import type { Surfaces } from './surfaces.ts'
 
 /** Everything the window can show, the views in the rail's order. One line here, and the ways to a surface appear. */
 export const SURFACES: Surfaces = {

@@ -1,9 +1,9 @@
 import { Keyboard, LayoutGrid, type LucideIcon, ShieldCheck } from 'lucide-react'
+import { useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { WorkspaceIcon } from '../../icons/index.tsx'
 import { Menu, MenuItem } from '../../ui/Menu.tsx'
-import { useSurfaces, useViewOpener } from '../surfaces.ts'
 import { RailButton } from './RailButton.tsx'
 
 const icon = (Icon: LucideIcon) => <Icon size={14} strokeWidth={1.7} aria-hidden />

@@ -1,9 +1,9 @@
 import { FolderTree, Search, Settings } from 'lucide-react'
+import { useSurfaces, type View } from '../../../hooks/surfaces.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { sendWindowEvent } from '../../../lib/windowEvents.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { PreviewIcon, TerminalIcon } from '../../icons/index.tsx'
-import { useSurfaces, type View } from '../surfaces.ts'
 import { MoreViews } from './MoreViews.tsx'
 import { RailButton } from './RailButton.tsx'
 

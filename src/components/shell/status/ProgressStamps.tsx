@@ -1,6 +1,6 @@
+import { useViewOpener } from '../../../hooks/surfaces.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { useViewOpener } from '../surfaces.ts'
 import { StatusChip } from './StatusChip.tsx'
 
 /** How far subagents and tasks are, and how many messages wait. */

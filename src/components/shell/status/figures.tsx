@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { useViewOpener } from '../../../hooks/surfaces.ts'
 import { usePoll } from '../../../hooks/usePoll.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
 import { McpIcon } from '../../icons/index.tsx'
-import { useViewOpener } from '../surfaces.ts'
 import { StatusChip } from './StatusChip.tsx'
 
 // A figure that could not be read is not shown: an old one would pass for the present.

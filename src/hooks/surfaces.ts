@@ -1,5 +1,5 @@
 import { type ComponentType, createContext, use } from 'react'
-import { useAppStore } from '../../store/appStore.ts'
+import { useAppStore } from '../store/appStore.ts'
 
 /** A view of the work slot. */
 export interface View {
