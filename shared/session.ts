@@ -1,16 +1,27 @@
+import type { FailureCode } from './run/failures.ts'
 import type { UsageRecord } from './run/usage.ts'
 
 export type ChatRole = 'user' | 'assistant' | 'system' | 'tool'
+
+/**
+ * Whose words a row holds: the user's for the agent; an aside between the user and the program, which the model never
+ * reads (its id begins with "sys:", by which older versions know it); or the engine's, the model's among them.
+ */
+export type RowOrigin = 'user' | 'aside' | 'engine'
 
 /** One row of a conversation. Card rows carry a JSON object as their content. */
 export interface ChatMessage {
   id: string
   role: ChatRole
+  /** Rows of old sessions lack it: ask `originOf` or `isTyped`. */
+  from?: RowOrigin
   /** Without one, the row is text. */
   kind?: 'text' | 'notice' | 'tool_call' | 'tool_result'
   content: string
   /** The model that spoke, or the tag of a card. */
   model?: string
+  /** Why the run has failed, on the row that says so. */
+  code?: FailureCode
   /** Of a notice, as the engine named it. */
   noticeKind?: string
   toolName?: string

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { REQUESTS } from '../../shared/bridge/index.ts'
+import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { createHeadlessPlatform, type HeadlessPlatform } from '../platform/headless.ts'
 import { setPlatform } from '../platform/index.ts'
 import type { Sender } from '../platform/types.ts'
@@ -20,9 +22,10 @@ async function ask(channel: string, sender: Sender, ...args: unknown[]): Promise
   return desktop.handlers.get(channel)?.(sender, ...args)
 }
 
-test('every request channel of the bridge has a handler', () => {
+test('every member of the bridge has a handler on a channel of its own', () => {
   registerIpc({})
-  expect(desktop.handlers.size).toBe(215)
+  const channels = Object.values({ ...REQUESTS, ...UNLISTED })
+  expect([...desktop.handlers.keys()].sort()).toEqual(channels.sort())
 })
 
 test('a handler gets the arguments alone, and its failure reaches the page as an error', async () => {

@@ -1,4 +1,4 @@
-/** What an operation of the desktop answers when it may fail: it never throws. */
+/** What an operation of the desktop returns when it may fail: it never throws. */
 export type Done = { ok: true } | { ok: false; error: string }
 
 export type Log = (level: 'debug' | 'info' | 'warn' | 'error', tag: string, text: string) => void
@@ -168,7 +168,7 @@ export interface Platform {
     /** Folder of a file that ships with the program; a real folder on disk. */
     resources(): string
   }
-  /** From now on `paths.userData()` answers this folder. */
+  /** From now on `paths.userData()` returns this folder. */
   setUserData(folder: string): void
   /** True for the first launch. A later one gets false, and the first is told of it. */
   singleInstance(onSecond: () => void): Promise<boolean>

@@ -1,4 +1,6 @@
-import type { SecurityStatus, TerminalGuardMode } from '../../shared/security.ts'
+import type { SecurityStatus } from '../../shared/security.ts'
+import { readField } from '../../shared/settings/field.ts'
+import { fields } from '../../shared/settings/fields.ts'
 import { platform } from '../platform/index.ts'
 import { confineActive, listAllowedRoots } from './files/roots.ts'
 import { readAuditFile } from './log/audit.ts'
@@ -9,22 +11,18 @@ const AUDIT_ENTRIES = 2000
 
 /** How well the user's machine and secrets are guarded at this moment. */
 export function securityStatus(): SecurityStatus {
-  const { terminalGuard, providers } = getSettings()
+  const settings = getSettings()
   const { total, blocked } = readAuditFile(AUDIT_ENTRIES)
   const { keystore } = platform()
   const available = keystore.available()
   return {
-    terminalGuard: guardMode(terminalGuard),
+    terminalGuard: readField(fields.terminalGuard, settings),
     fsConfinement: confineActive(),
     allowedRoots: listAllowedRoots(),
     redactionsThisSession: sessionRedactions(),
     blockedCommands: blocked,
     auditCount: total,
-    secretsStored: Object.values(providers).filter((entry) => entry?.apiKey).length,
+    secretsStored: Object.values(settings.providers).filter((entry) => entry?.apiKey).length,
     safeStorage: { available, backend: available ? keystore.backend() : null },
   }
 }
-
-/** Whatever is not plainly a weaker guard counts as the full one. */
-const guardMode = (stored: unknown): TerminalGuardMode =>
-  stored === 'warn-only' || stored === 'off' ? stored : 'on'

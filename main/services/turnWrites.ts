@@ -1,4 +1,5 @@
 import { dropOldest } from './dropOldest.ts'
+import { perSession } from './perSession.ts'
 
 const MAX_SESSIONS = 64
 
@@ -6,7 +7,7 @@ const MAX_SESSIONS = 64
 const TURN_MS = 20 * 60_000
 
 /** When each session has written last. The one that did so latest stands at the end. */
-const lastWrites = new Map<string, number>()
+const lastWrites = perSession<number>()
 
 /** Every tool calls it after it has written a file. */
 export function noteTurnFileWrite(sessionId: string): void {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { sleepAbortable, withTimeout } from './async.ts'
+import { mapLimited, sleepAbortable, withTimeout } from './async.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -27,4 +27,25 @@ test('work that takes too long fails with the message, work in time with its own
   await expect(withTimeout(Promise.resolve(1), 1000, 'too long')).resolves.toBe(1)
   await expect(withTimeout(Promise.reject(new Error('own')), 1000, 'too long')).rejects.toThrow('own')
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a slow item holds up nobody but itself, and after a failure nothing more begins', async () => {
+  const begun: number[] = []
+  const work = async (ms: number) => {
+    begun.push(ms)
+    await sleepAbortable(ms, new AbortController().signal)
+    if (ms === 13) throw new Error('unlucky')
+    return ms * 2
+  }
+  const all = mapLimited([100, 10, 20, 30], 2, work)
+  await vi.advanceTimersByTimeAsync(31)
+  expect(begun).toEqual([100, 10, 20, 30])
+  await vi.advanceTimersByTimeAsync(69)
+  await expect(all).resolves.toEqual([200, 20, 40, 60])
+
+  begun.length = 0
+  const failed = expect(mapLimited([13, 20, 30], 2, work)).rejects.toThrow('unlucky')
+  await vi.advanceTimersByTimeAsync(100)
+  await failed
+  expect(begun).toEqual([13, 20])
 })

@@ -1,10 +1,11 @@
-import type { AppSettings } from '../settings.ts'
+import type { SettingsPatch } from '../settings/patch.ts'
+import type { AppSettings } from '../settings/settings.ts'
 import { type Reply, request } from './member.ts'
 
 /** Settings, and what the program keeps about itself. */
 export const SETTINGS = {
   getSettings: request<() => AppSettings>('plm:settings:get'),
-  saveSettings: request<(settings: AppSettings) => AppSettings>('plm:settings:save'),
+  saveSettings: request<(patch: SettingsPatch) => AppSettings>('plm:settings:save'),
   profileExport: request<(workspace?: string) => Record<string, unknown>>('plm:profile:export'),
   profileImport: request<(payload: unknown, workspace?: string) => ProfileImportResult>('plm:profile:import'),
   logsOpenFolder: request<() => Reply<{ path: string }>>('plm:logs:openFolder'),

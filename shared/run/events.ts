@@ -1,4 +1,5 @@
 import type { TodoItem } from '../session.ts'
+import type { FailureCode } from './failures.ts'
 import type { SubagentToolCall } from './subagents.ts'
 import type { RunUsage } from './usage.ts'
 import type { TaskMode } from './vocabulary.ts'
@@ -25,7 +26,7 @@ type StreamEvent =
   | { type: 'heartbeat'; phase: 'preparing' | 'streaming' | 'compacting' }
   | { type: 'text_delta'; text: string }
   | { type: 'think_delta'; text: string }
-  | { type: 'error'; message: string; code?: string }
+  | { type: 'error'; message: string; code?: FailureCode }
   | { type: 'aborted' }
   | { type: 'message_end'; usage: RunUsage; stopReason: string; thinkMs?: number }
   | ({ type: 'task_report' } & TaskReport)
@@ -148,6 +149,8 @@ type LearnerEvent =
 export interface TaskReport {
   outcome: 'completed' | 'aborted' | 'error'
   summary: string
+  /** Why it counts as failed, where no `error` event has said so. */
+  code?: FailureCode
   files: string[]
   commands: CommandResult[]
   howToRun?: string

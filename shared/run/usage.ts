@@ -27,3 +27,6 @@ export interface RunUsage extends UsageRecord {
   runCacheRead?: number
   runCacheCreation?: number
 }
+
+/** Costs are sums of tiny amounts: beyond six decimals there is only noise. */
+export const roundCost = (usd: number): number => Math.round(usd * 1e6) / 1e6

@@ -1,7 +1,8 @@
+import type { ToolName } from './catalogue/index.ts'
 import type { ToolDef } from './types.ts'
 
 /** Enough for everyday work; what a small profile offers. */
-export const ESSENTIAL_TOOL_NAMES: ReadonlySet<string> = new Set([
+export const ESSENTIAL_TOOL_NAMES: ReadonlySet<string> = new Set<ToolName>([
   // files
   'list_dir',
   'read_file',
@@ -53,7 +54,7 @@ export const ESSENTIAL_TOOL_NAMES: ReadonlySet<string> = new Set([
 ])
 
 /** Specialists that only the full profile offers. */
-export const ADVANCED_TOOL_NAMES: ReadonlySet<string> = new Set([
+export const ADVANCED_TOOL_NAMES: ReadonlySet<string> = new Set<ToolName>([
   'debug_start',
   'debug_state',
   'debug_eval',

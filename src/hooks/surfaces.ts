@@ -15,8 +15,8 @@ export interface View {
 }
 
 type Panel = 'chat' | 'preview' | 'terminal'
-/** Each is mounted for good, and open by its flag in the store. */
-type Dialog = 'palette' | 'modelPicker' | 'settings' | 'shortcuts' | 'diff'
+/** Drawn while the store says that it is open. */
+export type Dialog = 'palette' | 'modelPicker' | 'settings' | 'shortcuts' | 'diff'
 
 /** What the window can show. Whatever opens a surface asks here whether it is there. */
 export interface Surfaces {

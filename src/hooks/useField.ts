@@ -1,16 +1,17 @@
-import { changeOf, type Field, storedOf } from '../lib/settings/field.ts'
-import type { Reader } from '../lib/settings/readers.ts'
+import { useShallow } from 'zustand/react/shallow'
+import { changeOf, type Field, readField } from '../../shared/settings/field.ts'
+import type { Reader } from '../../shared/settings/readers.ts'
 import { useAppStore } from '../store/appStore.ts'
 
-/** The setting as a page shows it, and the way to change it. */
-export function useField<Shown>(
-  of: Field<Reader<Shown>>,
-): [shown: Shown, write: (value: NonNullable<Shown>) => void] {
-  const shown = useAppStore(({ settings }) => of.reader.show(storedOf(of, settings), settings))
-  const write = (value: unknown) => {
+/** The setting as it is meant, and the way to change it. */
+export function useField<Value>(
+  of: Field<Reader<Value>>,
+): [value: Value, write: (value: NonNullable<Value>) => void] {
+  const value = useAppStore(useShallow(({ settings }) => readField(of, settings)))
+  const write = (next: unknown) => {
     // Read anew: another change may have come since the page was drawn.
     const { settings, updateSettings } = useAppStore.getState()
-    updateSettings(changeOf(of, settings, value))
+    updateSettings(changeOf(of, settings, next))
   }
-  return [shown, write]
+  return [value, write]
 }

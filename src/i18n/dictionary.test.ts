@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { RUN_ERROR_TEXT } from '../../shared/run/vocabulary.ts'
 import { uiStrings } from './dictionary.ts'
 
-const files = import.meta.glob<string>('./tables/*.json', { query: '?raw', import: 'default', eager: true })
+const files = import.meta.glob<string>('./tables/**/*.json', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
 const sources = import.meta.glob<string>(['../**/*.{ts,tsx}', '!../**/*.test.*'], {
   query: '?raw',
   import: 'default',
@@ -24,6 +28,7 @@ const TEXT_OF_THE_SCREEN = [
   'set.account.export.failed',
   'set.account.export.go',
   'set.account.export.hint',
+  'set.updates.feed.hint.v1131',
   'settings.agent.toolProfile.full.desc.v1131',
   'settings.nav.voice',
   'wiki.spread.a11y',
@@ -69,10 +74,53 @@ test('a refused run reads the same on the page and in the engine', () => {
 })
 
 test('every key that the page asks for by name is there', () => {
-  const asked = Object.values(sources).flatMap((code) =>
-    [...code.matchAll(/\bt\(\s*'([\w.-]+)'/g)].map(([, key = '']) => key),
-  )
+  const asked = Object.values(sources).flatMap((code) => matches(code, /\bt\(\s*'([\w.-]+)'/g))
   expect(asked.filter((key) => !uiStrings.has(key) && !TEXT_OF_THE_SCREEN.includes(key))).toEqual([])
 })
+
+test('every script brings the texts that it shows, or comes after one that did', () => {
+  expect(textless('../main.tsx', new Set())).toEqual([])
+})
+
+/** The keys that a script and those it loads later name, but that no table has brought by then. */
+function textless(script: string, before: ReadonlySet<string>): string[] {
+  const modules = [...modulesOf(script)]
+  const brought = new Set([...before, ...modules.flatMap((path) => keysOf(files[path] ?? ''))])
+  const named = modules.flatMap((path) => keysIn(sources[path] ?? ''))
+  const later = modules.flatMap((path) => importsOf(path, /\bimport\('(\.[^']+)'\)/g))
+  return [
+    ...named
+      .filter((key) => !brought.has(key) && !TEXT_OF_THE_SCREEN.includes(key))
+      .map((key) => `${script}: ${key}`),
+    ...later.flatMap((path) => textless(path, brought)),
+  ]
+}
+
+function modulesOf(path: string, found = new Set<string>()): Set<string> {
+  if (found.has(path)) return found
+  found.add(path)
+  // Types are gone before a script is loaded.
+  for (const next of importsOf(path, /^(?!import type).*(?:from|^import) '(\.[^']+)'/gm))
+    modulesOf(next, found)
+  return found
+}
+
+const importsOf = (path: string, imports: RegExp) =>
+  matches(sources[path] ?? '', imports).map((target) => relativeTo(path, target))
+
+/** Also keys that stand in a table, and all that begin like one which is put together. Names of settings look the same. */
+function keysIn(code: string): string[] {
+  const whole = matches(code, /(?<!field\()'([\w.-]+)'/g).filter((key) => uiStrings.has(key))
+  const begun = matches(code, /`([a-z]\w*\.[\w.]*)\$\{/gi)
+  return [...whole, ...[...uiStrings.keys()].filter((key) => begun.some((start) => key.startsWith(start)))]
+}
+
+const matches = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, found = '']) => found)
+
+/** The path as the globs above write it. */
+function relativeTo(path: string, target: string): string {
+  const { pathname } = new URL(target, new URL(path, 'file:///src/i18n/'))
+  return pathname.startsWith('/src/i18n/') ? `.${pathname.slice(9)}` : `..${pathname.slice(4)}`
+}
 
 const textsOf = ({ en, ar }: { en: string; ar: string }) => ({ en, ar })

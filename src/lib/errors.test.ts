@@ -4,7 +4,6 @@ import { classifyNoticeTone, errorKeyFor, extractErrorCode, formatRunError, hasL
 test.each([
   ['connect ECONNREFUSED 127.0.0.1:11434', undefined, 'err.run.providerUnavailable'],
   ['connect ECONNREFUSED', 'err.setup.noModel', 'err.setup.noModel'],
-  ['anything', 'BAD_SHAPE', 'err.run.badParams'],
   ['HTTP 429', undefined, 'err.run.rateLimited'],
   ['status 503', undefined, 'err.run.providerUnavailable'],
   ['401 service unavailable', undefined, 'err.setup.noApiKey'],
@@ -43,6 +42,17 @@ test('an error in the other script gives way to a text in the right one', () => 
   expect(formatRunError('the stream broke off early', false)).toBe('the stream broke off early')
   expect(formatRunError('Stopped', true)).toBe('Stopped')
   expect(formatRunError(undefined, false)).toBe('')
+})
+
+test.each([
+  ['Invalid API key (401).', 'invalid_key', /^The provider rejected/, /^المزوّد رفض بيانات الاعتماد/],
+  ['Model not found (404): m1.', 'not_found', /: m1\.$/, /^المزوّد لا يعرف النموذج/],
+  ['The safety filter blocked it.', 'content_filter', /safety filter stopped/, /مرشّح الأمان/],
+  ['1 tool call(s) failed: network', 'tool_failed', /^1 tool call/, /^فشلت بعض الخطوات/],
+  ['Odd', 'BAD_SHAPE', /^Run not started/, /^لم يبدأ التشغيل/],
+])('%s (%s) is told by its code, whatever its words', (text, code, english, arabic) => {
+  expect(formatRunError(text, false, code)).toMatch(english)
+  expect(formatRunError(text, true, code)).toMatch(arabic)
 })
 
 test.each([

@@ -1,27 +1,32 @@
 import { isRecord } from '../../shared/base/isRecord.ts'
+import type { FailureCode } from '../../shared/run/failures.ts'
 import { translatorFor } from '../i18n/translator.ts'
+import { failureTexts, isFailureCode } from './failures.ts'
 
 /**
- * An error in the user's language. Errors arrive as whatever the engine, a provider or the main half has written:
- * known ones have a text of their own, and one in the other script gives way to a general text with its code.
+ * An error in the user's language. What the engine names by a code has its own text. Other errors arrive as whatever
+ * the main half or an old session has written: known ones are told by their words, and one in the other script gives
+ * way to a general text with its code.
  */
 export function formatRunError(error: unknown, isArabic: boolean, code?: string): string {
   const t = translatorFor(isArabic)
   const text = errorTextOf(error)
+  const hasArabic = /\p{Script=Arabic}/u.test(text)
+  if (isFailureCode(code)) {
+    if (TELLS_MORE.has(code) && text && hasArabic === isArabic) return text
+    const { reason, next } = failureTexts(code)
+    return next ? `${t(reason)} ${t(next)}` : t(reason)
+  }
   const key = errorKeyFor(text, code)
   if (key) return t(key)
-  const foreign = isArabic ? hasLatinRun(text) : /\p{Script=Arabic}/u.test(text)
-  if (!foreign) return text
+  const isForeign = isArabic ? hasLatinRun(text) : hasArabic
+  if (!isForeign) return text
   const found = extractErrorCode(text)
   return t('err.run.providerUnavailable') + (found && ` (${found})`)
 }
 
-const KEY_OF_CODE: Record<string, string> = {
-  NO_PARAMS: 'err.run.badParams',
-  BAD_SHAPE: 'err.run.badParams',
-  NO_MODEL: 'err.setup.noModel',
-  NO_USER_MESSAGE: 'err.run.noUserMessage',
-}
+/** Here the engine's sentence names the model, or holds the provider's own reason. */
+const TELLS_MORE: ReadonlySet<FailureCode> = new Set(['not_found', 'bad_request', 'unknown', 'tool_failed'])
 
 /** The first that fits decides. */
 const KEY_OF_TEXT: [RegExp, string][] = [
@@ -37,10 +42,9 @@ const KEY_OF_TEXT: [RegExp, string][] = [
   ],
 ]
 
-/** The dictionary's key for an error that the page has words for. */
-export function errorKeyFor(text: string, code = ''): string | undefined {
-  if (code.startsWith('err.')) return code
-  return KEY_OF_CODE[code] ?? KEY_OF_TEXT.find(([pattern]) => pattern.test(text))?.[1]
+/** The dictionary's key for an error that is known by its words alone. `key`: the one that was found before. */
+export function errorKeyFor(text: string, key = ''): string | undefined {
+  return key.startsWith('err.') ? key : KEY_OF_TEXT.find(([pattern]) => pattern.test(text))?.[1]
 }
 
 const NEVER_A_CODE = 'JSON JSONL HTTP HTTPS URL API AI OK EN AR UTF GET POST MCP LSP PDF CLI IDE'.split(' ')
@@ -72,11 +76,6 @@ export function errorTextOf(error: unknown): string {
   if (error instanceof Error) return error.message
   return isRecord(error) && typeof error.message === 'string' ? error.message : ''
 }
-
-export const creditErrorMessage = (text: string, isArabic: boolean): string | undefined =>
-  /insufficient credits|no_credits|\b402\b/i.test(text)
-    ? translatorFor(isArabic)('err.setup.noCredits')
-    : undefined
 
 /** Words that stand as they are in an Arabic text too. */
 const AT_HOME_IN_ARABIC = new Set(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ModelConfig } from '../../shared/models/providers.ts'
-import type { AppSettings } from '../../shared/settings.ts'
+import type { AppSettings } from '../../shared/settings/settings.ts'
 import { pickActiveModel, resolveModelQuery } from './providers.ts'
 
 const settings = (model: unknown, providers: AppSettings['providers'] = {}) => ({

@@ -6,7 +6,7 @@ import {
   type ProviderId,
   type ProviderPreset,
 } from '../../shared/models/providers.ts'
-import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings.ts'
+import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings/settings.ts'
 
 type Choice = Pick<AppSettings, 'model' | 'providers'>
 type Entry = ProviderEntry | null | undefined

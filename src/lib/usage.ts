@@ -1,10 +1,7 @@
-import type { RunUsage, UsageRecord } from '../../shared/run/usage.ts'
+import { type RunUsage, roundCost, type UsageRecord } from '../../shared/run/usage.ts'
 
 export const nonNegativeNumber = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.max(0, value) : 0
-
-/** Costs are sums of tiny amounts: beyond six decimals there is only noise. */
-export const roundCost = (usd: number): number => Math.round(usd * 1e6) / 1e6
 
 /** Prompt and answer together: what fills the context window after a turn. */
 export const usageTotalTokens = (usage: UsageRecord | null | undefined): number =>

@@ -4,8 +4,6 @@ import { useEffect, useRef } from 'react'
 interface WindowEventDetails {
   'varova:open-search': undefined
   'varova:toggle-files': undefined
-  /** The settings shall open at this section, else at the first. */
-  'varova:open-settings': { section?: string }
   /** The file tree shall show a field for a new entry in this folder. */
   'varova:files-create': { mode: 'file' | 'dir'; dir: string }
   /** The file tree shall open up to this path and mark it. */

@@ -4,7 +4,8 @@ import { commandHead, firstDetailLine } from '../lib/commandHead.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'
 import type { Effect } from './events/effect.ts'
-import type { AppState, DiffViewRequest, PendingApproval } from './state.ts'
+import type { PendingApproval, WaitingApproval } from './state/conversation.ts'
+import type { AppState } from './state.ts'
 import { tell } from './tell.ts'
 
 export interface ApprovalActions {
@@ -12,29 +13,19 @@ export interface ApprovalActions {
   decideApproval(action: PermissionDecisionAction, text?: string): Promise<void>
 }
 
-interface Waiting {
-  request: PendingApproval
-  /** A file to be written is shown with its change. */
-  diff: DiffViewRequest | null
-}
+type Approvals = Pick<AppState, 'waitingApprovals' | 'pendingApproval' | 'diffView'>
 
-/** All requests without an answer, the newest last. That one is on show; the others come back after it. */
-let waiting: Waiting[] = []
-
-export const approvalRequested: Effect<'approval_request'> = ({ store }, event) => {
-  const asked = read(event)
-  // Another conversation takes the card away, and with it all that waited behind.
-  waiting = store.pendingApproval ? [...waiting, asked] : [asked]
-  return { state: { pendingApproval: asked.request, ...diffBeside(asked, store) } }
-}
+export const approvalRequested: Effect<'approval_request'> = ({ store }, event) => ({
+  state: withApprovals(store, [...store.waitingApprovals, read(event)]),
+})
 
 /** The page without the requests of a run that has ended: nobody waits for an answer to them any more. */
-export function withoutRunApprovals(store: AppState): Pick<AppState, 'pendingApproval' | 'diffView'> {
-  // An MCP server asks by itself, whether an agent runs or not.
-  waiting = store.pendingApproval ? waiting.filter(({ request }) => request.kind === 'mcp_elicitation') : []
-  const next = waiting.at(-1)
-  return { pendingApproval: next?.request ?? null, ...diffBeside(next, store) }
-}
+export const withoutRunApprovals = (store: AppState): Approvals =>
+  withApprovals(
+    store,
+    // An MCP server asks by itself, whether an agent runs or not.
+    store.waitingApprovals.filter(({ request }) => request.kind === 'mcp_elicitation'),
+  )
 
 export const approvalSlice: Slice<ApprovalActions> = (set, get) => ({
   async decideApproval(action, text) {
@@ -49,22 +40,26 @@ export const approvalSlice: Slice<ApprovalActions> = (set, get) => ({
         'تعذّر إرسال القرار — أُغلقت البطاقة محلياً.',
       )
     }
-    waiting = waiting.filter((one) => one.request !== request)
-    set((now) => {
-      // A newer request has come meanwhile, or the conversation has changed.
-      if (now.pendingApproval !== request) return {}
-      const next = waiting.at(-1)
-      return { pendingApproval: next?.request ?? null, ...diffBeside(next, now) }
-    })
+    set((now) =>
+      withApprovals(
+        now,
+        now.waitingApprovals.filter((one) => one.request !== request),
+      ),
+    )
   },
 })
 
-/** The diff on show answers for the request on show. One that the user has opened stays. */
-function diffBeside(shown: Waiting | undefined, { diffView }: AppState): Pick<AppState, 'diffView'> {
-  return { diffView: shown?.diff ?? (diffView?.approvalRequestId ? null : diffView) }
+function withApprovals({ diffView }: AppState, waitingApprovals: readonly WaitingApproval[]): Approvals {
+  const shown = waitingApprovals.at(-1)
+  return {
+    waitingApprovals,
+    pendingApproval: shown?.request ?? null,
+    // The diff on show answers for the request on show. One that the user has opened stays.
+    diffView: shown?.diff ?? (diffView?.approvalRequestId ? null : diffView),
+  }
 }
 
-function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): Waiting {
+function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): WaitingApproval {
   const { toolName, command, choices, allowText, path, oldText, newText } = payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {

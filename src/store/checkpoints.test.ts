@@ -8,7 +8,7 @@ const checkpoint = { id: 'c2', label: 'before edit', at: 2, fileCount: 3 }
 
 beforeEach(async () => {
   await store().newSession()
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   fakeBridge.answer({ cpList: () => [checkpoint, { ...checkpoint, id: 'c1' }], cpRestore: () => ({}) })
 })
 

@@ -17,17 +17,18 @@ export interface CheckpointActions {
 export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
   const words = () => translatorFor(get().settings.language === 'ar')
   async function restore(id: string): Promise<void> {
-    await ask('cpRestore', get().wsPath, id)
+    await ask('cpRestore', get().workspace, id)
     void get().refreshTree()
     void get().loadGit()
   }
 
   return {
     async openRewindPicker() {
-      const { wsPath } = get()
-      if (!wsPath) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      const { workspace } = get()
+      if (!workspace) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
       try {
-        const checkpoints = await ask('cpList', wsPath)
+        const checkpoints = await ask('cpList', workspace)
+        if (get().workspace !== workspace) return
         if (checkpoints.length > 0) return set({ rewindPicker: checkpoints })
         tell(
           get,
@@ -42,10 +43,10 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
     setRewindPicker: (rewindPicker) => set({ rewindPicker }),
 
     async restoreCheckpoint(id) {
-      const { wsPath, rewindPicker, notify, appendReplyRow } = get()
+      const { workspace, rewindPicker, notify, appendReplyRow } = get()
       const checkpoint = rewindPicker?.find((entry) => entry.id === id)
       set({ rewindPicker: null })
-      if (!wsPath || !checkpoint) return
+      if (!workspace || !checkpoint) return
       const t = words()
       try {
         await restore(id)
@@ -58,13 +59,13 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
     },
 
     async undoLastCheckpoint() {
-      const { wsPath, notify, appendReplyRow } = get()
+      const { workspace, notify, appendReplyRow } = get()
       const t = words()
-      if (!wsPath) return notify(t('slash.undo.noWorkspace'))
+      if (!workspace) return notify(t('slash.undo.noWorkspace'))
       if (!bridge.cpList || !bridge.cpRestore) return notify(t('slash.undo.bridge'))
       let newest: CheckpointEntry | undefined
       try {
-        newest = (await bridge.cpList(wsPath))[0]
+        newest = (await bridge.cpList(workspace))[0]
       } catch {
         return notify(t('slash.undo.failedList'))
       }

@@ -10,19 +10,19 @@ export interface GitActions {
 
 export const gitSlice: Slice<GitActions> = (set, get) => ({
   async loadGit() {
-    const { wsPath } = get()
-    const git = wsPath ? await bridgeCall('gitStatus', wsPath) : null
-    if (get().wsPath === wsPath) set({ git })
+    const { workspace } = get()
+    const git = workspace ? await bridgeCall('gitStatus', workspace) : null
+    if (get().workspace === workspace) set({ git })
   },
 
   async gitStage(paths) {
     if (paths.length === 0) return
-    await ask('gitStage', get().wsPath, paths)
+    await ask('gitStage', get().workspace, paths)
     await get().loadGit()
   },
 
   async gitCommit(message) {
-    const answer = await ask('gitCommit', get().wsPath, message)
+    const answer = await ask('gitCommit', get().workspace, message)
     await get().loadGit()
     return answer
   },

@@ -33,7 +33,7 @@ test('the page comes back as it was left', async () => {
   stop()
   expect(store()).toMatchObject({
     settings: { ...stored, theme: 'follow' },
-    wsPath: '/w',
+    workspace: '/w',
     sessions: [{ id: 's' }],
     resumableRun: { task: 'Add tests' },
     onboardingOpen: false,

@@ -1,5 +1,7 @@
 import { isRecord } from '../../shared/base/isRecord.ts'
 import type { PreviewEvent } from '../../shared/workspace/preview.ts'
+import { MENU } from '../commands/find.ts'
+import { runCommand } from '../commands/run.ts'
 import { isolated } from '../i18n/translator.ts'
 import { coalesced } from '../lib/coalesced.ts'
 import { showToast } from '../lib/toasts.ts'
@@ -33,7 +35,7 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
     if (latest) await get().openWorkspace(latest)
 
     if (get().settings.onboardingDone !== true) set({ onboardingOpen: true })
-    else if (!get().wsPath) set({ onboardingOpen: false })
+    else if (!get().workspace) set({ onboardingOpen: false })
     set({ booted: true })
   },
 })
@@ -58,10 +60,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     // A server that prints a hundred lines must not be asked a hundred times.
     void refreshPreview()
   })
-  onMenu((command) => {
-    const run = MENU[command]
-    if (run) void run(get())
-  })
+  onMenu((action) => void runCommand(MENU[action], get()))
 
   bridgeSubscribe('onTermBlocked', ({ cmd }) =>
     showToast({
@@ -108,14 +107,4 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
 function previewFailure(event: PreviewEvent): string | undefined {
   if (!('state' in event) || event.state !== 'error') return undefined
   return event.error || event.lines?.slice(-3).join(' ') || ''
-}
-
-const MENU: Record<string, ((store: AppStore) => unknown) | undefined> = {
-  'open-folder': (store) => store.openFolderDialog(),
-  'new-session': (store) => store.newSession(),
-  'toggle-terminal': (store) => store.toggleTerminal(),
-  'toggle-preview': (store) => store.togglePreview(),
-  save: (store) => store.saveAll(),
-  settings: (store) => store.setSettings(true),
-  palette: (store) => store.setPalette(true),
 }

@@ -52,7 +52,7 @@ test.each([
 })
 
 test('a skill that cannot be deleted stays listed', async () => {
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   fakeBridge.answer({ skillDelete: () => ({ ok: false }), skillsList: () => [{ slug: 'built-in' }] })
   await store().deleteSkill('built-in')
   expect(store()).toMatchObject({ notice: 'Could not delete skill', skills: [{ slug: 'built-in' }] })

@@ -31,13 +31,13 @@ export const learningSlice: Slice<LearningActions> = (set, get) => {
       lastRead = Date.now()
       if (!bridge.dnaGet) return
       set({ dnaLoading: true })
-      const { wsPath } = get()
-      const scope: [string?] = wsPath ? [wsPath] : []
+      const { workspace } = get()
+      const scope: [string?] = workspace ? [workspace] : []
       const [dna, dnaStats] = await Promise.all([
         bridgeCall('dnaGet', ...scope),
         bridgeCall('dnaStats', ...scope),
       ])
-      set(get().wsPath === wsPath ? { dna, dnaStats, dnaLoading: false } : { dnaLoading: false })
+      if (get().workspace === workspace) set({ dna, dnaStats, dnaLoading: false })
     },
 
     clearDnaSuggestion() {
@@ -48,12 +48,12 @@ export const learningSlice: Slice<LearningActions> = (set, get) => {
 
     async loadPlaybook() {
       if (!bridge.playbookGet) return
-      const { wsPath } = get()
+      const { workspace } = get()
       const [playbook, history] = await Promise.all([
-        bridgeCall('playbookGet', wsPath),
-        bridgeCall('playbookHistory', wsPath),
+        bridgeCall('playbookGet', workspace),
+        bridgeCall('playbookHistory', workspace),
       ])
-      if (get().wsPath === wsPath) set({ playbook, playbookHistory: history ?? [] })
+      if (get().workspace === workspace) set({ playbook, playbookHistory: history ?? [] })
     },
 
     async clearPlaybook() {
@@ -62,7 +62,7 @@ export const learningSlice: Slice<LearningActions> = (set, get) => {
         ar: 'حذف دليل التعلم لهذا المشروع؟',
       })
       if (!confirmed(question)) return
-      if (!(await bridgeProbe('playbookClear', get().wsPath)).called) return
+      if (!(await bridgeProbe('playbookClear', get().workspace)).called) return
       set({ playbook: null, playbookHistory: [], lastPlaybookLearning: null })
       tell(get, 'Learning playbook cleared', 'تم حذف دليل التعلّم')
     },

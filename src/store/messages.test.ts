@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
-import { NO_USAGE } from './state.ts'
+import { NO_USAGE } from './state/conversation.ts'
 
 const store = useAppStore.getState
 beforeEach(() => openConversation())

@@ -1,9 +1,10 @@
 import { isRecord } from '../../shared/base/isRecord.ts'
+import { typedCommand } from '../commands/find.ts'
+import { runCommand } from '../commands/run.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCallOr } from './bridge.ts'
 import { appendUserRow, closeTrailingStream } from './events/rows.ts'
 import { flushStream } from './run/stream.ts'
-import { slashCommandOf } from './slash/dispatch.ts'
 import { tell } from './tell.ts'
 
 export interface MessageActions {
@@ -27,8 +28,8 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
       if (!text && images.length === 0) return
       void suggestFlow(text)
       if (get().running) return queueMessage(text)
-      const command = slashCommandOf(text)
-      if (command) return command(get())
+      const command = typedCommand(text)
+      if (command) return runCommand(command.id, get(), command.argument)
 
       const { session, artifactComments } = get()
       if (!session) return
@@ -53,7 +54,7 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
       if (!text || !session || !running) return
       try {
         await ask('agentSteer', session.id, text)
-        set({ steerPending: true })
+        if (get().session?.id === session.id) set({ steerPending: true })
       } catch {
         tell(get, 'Steer failed', 'تعذّر إرسال التوجيه')
       }
@@ -68,8 +69,9 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
 
   /** A prompt that comes again and again could become a flow. */
   async function suggestFlow(text: string): Promise<void> {
+    const id = get().session?.id
     const hit = await bridgeCallOr('flowsHit', null, text)
-    if (isRecord(hit) && hit.suggest === true) set({ flowSuggest: { text } })
+    if (isRecord(hit) && hit.suggest === true && get().session?.id === id) set({ flowSuggest: { text } })
   }
 
   /** The engine takes the message up with its next turn. Commands wait for nobody: they are not for a working agent. */

@@ -18,7 +18,7 @@ test.each([
 
 test('an address typed into a fresh preview stays', async () => {
   fakeBridge.answer({ previewStatus: () => ({ dev: running, static: { running: false } }) })
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   store().navigatePreview('localhost:3000')
   await store().refreshPreviewStatus()
   expect(store().previewUrl).toBe('http://localhost:3000')
@@ -61,7 +61,7 @@ test.each([
   ["a server of the agent's in a folder below", {}, agent('/W/app/'), undefined, 'http://agent'],
   ['not one in a folder beside it', {}, agent('/w2'), undefined, ''],
 ] as const)('the preview shows %s', async (_, state, devStatus, url, shown) => {
-  useAppStore.setState({ wsPath: '/w', ...state })
+  useAppStore.setState({ workspace: '/w', ...state })
   fakeBridge.answer({ previewStatus: () => ({ dev: devStatus, static: { running: !!url, url }, ports: [] }) })
   await store().refreshPreviewStatus()
   expect(store().previewUrl).toBe(shown)
@@ -70,7 +70,7 @@ test.each([
 test('a server that does not start says why', async () => {
   await store().startDevPreview()
   expect(store()).toMatchObject({ previewOpen: true, previewError: { reason: 'noWorkspace' } })
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   fakeBridge.answer({ previewDevStart: () => ({ ok: false, error: 'No package.json in this workspace' }) })
   await store().startDevPreview()
   expect(store().previewError).toEqual({ reason: 'noPackage', detail: '' })

@@ -34,7 +34,7 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       notePreviewClosed(!previewOpen)
       set({ previewOpen })
       if (!previewOpen) return
-      if (!get().wsPath) fail('noWorkspace')
+      if (!get().workspace) fail('noWorkspace')
       void get().refreshPreviewStatus()
     },
     togglePreview: () => get().setPreviewOpen(!get().previewOpen),
@@ -46,7 +46,7 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       set({
         previewUrl: local ? `http://${address}` : address,
         // Without it, the address would be taken for one that another workspace has left behind.
-        previewWs: get().wsPath,
+        previewWs: get().workspace,
         previewSource: 'user',
         previewError: null,
       })
@@ -59,16 +59,16 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       set((s) => chooseAddress(s, status))
     },
 
-    async startStaticPreview(target = get().wsPath) {
+    async startStaticPreview(target = get().workspace) {
       if (!target) return fail('noWorkspace')
       try {
         const answer = await ask('previewStaticStart', target)
         if (!answer.ok) return fail('startFailed', answer.error)
-        const { wsPath } = get()
+        const { workspace } = get()
         set({
           previewOpen: true,
           previewUrl: answer.url,
-          previewWs: wsPath,
+          previewWs: workspace,
           previewSource: 'static',
           previewError: null,
         })
@@ -79,11 +79,11 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
     },
 
     async startDevPreview(runtime = 'npm') {
-      const { wsPath } = get()
-      if (!wsPath) return fail('noWorkspace')
-      set({ previewOpen: true, previewWs: wsPath, previewError: null })
+      const { workspace } = get()
+      if (!workspace) return fail('noWorkspace')
+      set({ previewOpen: true, previewWs: workspace, previewError: null })
       try {
-        const answer = await ask('previewDevStart', wsPath, runtime)
+        const answer = await ask('previewDevStart', workspace, runtime)
         if (!answer.ok) return fail(devPreviewErrorReason(answer.error), answer.error)
         // The address follows once the server has told it.
         set({ previewSource: 'dev' })
@@ -118,19 +118,22 @@ type Address = Partial<Pick<AppState, 'previewUrl' | 'previewWs' | 'previewSourc
 
 /** An address that the user typed, or that is served statically, stays while its workspace is open. */
 function chooseAddress(
-  { previewUrl, previewWs, previewSource, wsPath }: AppState,
+  { previewUrl, previewWs, previewSource, workspace }: AppState,
   status: PreviewStatus,
 ): Address {
   const { dev } = status
-  const stale = previewUrl !== '' && previewWs !== wsPath
+  const stale = previewUrl !== '' && previewWs !== workspace
   const devUrl =
-    dev.running && previewWs === wsPath && (previewSource === '' || previewSource === 'dev')
+    dev.running && previewWs === workspace && (previewSource === '' || previewSource === 'dev')
       ? dev.url
       : undefined
   if (previewUrl && !stale && (!devUrl || devUrl === previewUrl)) return {}
   const url =
-    devUrl || status.static.url || dev.url || dev.agentSources?.find(({ cwd }) => related(cwd, wsPath))?.url
-  if (url) return { previewUrl: url, previewWs: wsPath, ...(url === devUrl && { previewSource: 'dev' }) }
+    devUrl ||
+    status.static.url ||
+    dev.url ||
+    dev.agentSources?.find(({ cwd }) => related(cwd, workspace))?.url
+  if (url) return { previewUrl: url, previewWs: workspace, ...(url === devUrl && { previewSource: 'dev' }) }
   return stale ? { previewUrl: '', previewWs: '' } : {}
 }
 

@@ -35,7 +35,7 @@ test('the first message names the conversation and starts a run with it', async 
 })
 
 test.each([
-  ['a folder', { wsPath: '' }, 'Open a folder first', false],
+  ['a folder', { workspace: '' }, 'Open a folder first', false],
   ['a key', { providers: {} }, 'This provider has no API key', true],
   [
     'an address',
@@ -50,8 +50,8 @@ test.each([
     false,
   ],
 ])('without %s nothing starts, and the message stays', async (_, lacking, notice, opens) => {
-  const { wsPath = '/w', ...settings } = lacking as { wsPath?: string }
-  useAppStore.setState((s) => ({ wsPath, settings: { ...s.settings, ...settings } }))
+  const { workspace = '/w', ...settings } = lacking as { workspace?: string }
+  useAppStore.setState((s) => ({ workspace, settings: { ...s.settings, ...settings } }))
   await store().sendMessage('Hi')
   expect(store().notice).toContain(notice)
   expect(store()).toMatchObject({ running: false, settingsOpen: opens })

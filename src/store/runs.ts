@@ -39,9 +39,9 @@ export const runSlice: Slice<RunActions> = (set, get) => {
 
   return {
     async runAgent(task) {
-      const { session, running, wsPath, settings } = get()
+      const { session, running, workspace, settings } = get()
       if (!session || running) return
-      if (!wsPath) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      if (!workspace) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
       const model = pickActiveModel(settings)
       if (!model) return get().notify(t('err.setup.noModel'))
       const entry = settings.providers[model.provider]
@@ -70,7 +70,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       writeActiveRun({
         task: lastUserTask(session.messages),
         sessionId: session.id,
-        workspace: workspaceOf(session, wsPath),
+        workspace: workspaceOf(session, workspace),
       })
       startWatchdog(lookAfterRun)
       const language = isArabic()

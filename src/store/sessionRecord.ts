@@ -1,7 +1,8 @@
 import type { SessionMeta, SessionRecord } from '../../shared/session.ts'
 import { addUsage } from '../lib/usage.ts'
 import { endStreaming } from './events/rows.ts'
-import { type AppState, NO_USAGE } from './state.ts'
+import { NO_USAGE } from './state/conversation.ts'
+import type { AppState } from './state.ts'
 
 /** The conversation as it is saved. */
 export function recordOf(session: SessionRecord, todos: AppState['todos']): SessionRecord {

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { SessionRecord } from '../../shared/session.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
+import { setDraftText, useDraft } from './draft.ts'
+import { PAGE_DEFAULT_SETTINGS } from './state.ts'
 
 const store = useAppStore.getState
 let disk: Map<string, SessionRecord>
@@ -78,6 +80,34 @@ test('a run that is left behind is stopped after its rows were saved', async () 
   expect(store()).toMatchObject({ running: false, runStartedAt: null, taskMode: 'build', queuedItems: [] })
 })
 
+test('what is written for one conversation is not sent in another, but waits for it', async () => {
+  fakeBridge.answer({ agentRun: () => undefined })
+  const providers = { anthropic: { apiKey: 'masked' } }
+  useAppStore.setState({ settings: { ...PAGE_DEFAULT_SETTINGS, providers }, workspace: '/w' })
+  await store().openSession('a')
+  store().addArtifactComment('bigger')
+  setDraftText('And then')
+  await store().openSession('b')
+  expect(useDraft.getState().text).toBe('')
+  await store().sendMessage('Go on')
+  const [request] = fakeBridge.calls('agentRun').at(-1) ?? []
+  expect(request?.messages.map(({ content }) => content)).toEqual(['Hi', 'Go on'])
+
+  await store().openSession('a')
+  expect(store().artifactComments).toEqual(['bigger'])
+  expect(useDraft.getState().text).toBe('And then')
+})
+
+test('a first message that was not sent waits for the next new conversation', async () => {
+  setDraftText('Build')
+  await store().newSession()
+  expect(useDraft.getState().text).toBe('Build')
+  await store().openSession('a')
+  expect(useDraft.getState().text).toBe('')
+  await store().newSession()
+  expect(useDraft.getState().text).toBe('Build')
+})
+
 test('a deleted conversation does not come back', async () => {
   vi.useFakeTimers()
   await store().openSession('a')
@@ -112,7 +142,7 @@ test('a conversation moves into a worktree and back', async () => {
   await store().newSession()
   expect(await store().setSessionWorktree('fix')).toBe(false)
   expect(store().notice).toBe('Open a project folder first')
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   expect(await store().setSessionWorktree('none')).toBe(false)
   expect(store().notice).toBe('Worktree not found: none')
   expect(await store().setSessionWorktree('fix')).toBe(true)

@@ -2,9 +2,9 @@ import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { isolated } from '../i18n/translator.ts'
 import { formatRunError } from '../lib/errors.ts'
 import { newRowId } from '../lib/rowId.ts'
-import { withoutRunApprovals } from './approvals.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
+import { changeDraft, forgetDraft } from './draft.ts'
 import { endStreaming } from './events/rows.ts'
 import { clearActiveRun } from './run/activeRun.ts'
 import { leaveRun } from './run/gate.ts'
@@ -12,7 +12,7 @@ import { startRunRecord } from './run/record.ts'
 import { flushStream } from './run/stream.ts'
 import { stopWatchdog } from './run/watchdog.ts'
 import { entryOf, recordOf, usageOf } from './sessionRecord.ts'
-import { type AppState, INITIAL_PROOF_STATE, NO_USAGE } from './state.ts'
+import { type ConversationState, INITIAL_PROOF_STATE, startConversation } from './state/conversation.ts'
 import { inLanguage, tell } from './tell.ts'
 
 export interface SessionActions {
@@ -57,6 +57,18 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     return saving
   }
 
+  /** The one way into another conversation. Nothing of the last one comes along. */
+  function enter(session: SessionRecord, known: Partial<ConversationState> = {}): void {
+    const { session: left, artifactComments } = get()
+    startRunRecord()
+    set({
+      ...startConversation(),
+      session,
+      artifactComments: changeDraft(left, artifactComments, session),
+      ...known,
+    })
+  }
+
   async function listSessions(): Promise<void> {
     const sessions = await bridgeCallOr('listSessions', get().sessions)
     set({ sessions: sessions ?? [] })
@@ -71,23 +83,21 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     async newSession(title) {
       switches += 1
       const saving = leaveSession()
-      get().resetProofForTurn()
-      const { settings, wsPath } = get()
+      const { settings, workspace } = get()
       const now = Date.now()
-      const session: SessionRecord = {
+      enter({
         id: newRowId(),
         title: title ?? inLanguage(get, { en: 'New session', ar: 'جلسة جديدة' }),
         createdAt: now,
         updatedAt: now,
-        ...(wsPath && { workspace: wsPath }),
+        ...(workspace && { workspace }),
         model: `${settings.model.provider}/${settings.model.model}`,
         messageCount: 0,
         totalTokens: 0,
         totalCostUsd: 0,
         messages: [],
         todos: [],
-      }
-      set((now) => ({ ...withoutRunApprovals(now), ...NEW_CONVERSATION, session }))
+      })
       await saving
       await listSessions()
     },
@@ -103,16 +113,9 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       const stored = await ask('loadSession', id)
       if (!stored || choice !== switches) return
       const saving = leaveSession()
-      get().resetProofForTurn()
       const session = { ...stored, messages: endStreaming(stored.messages) }
       saved = session
-      set((now) => ({
-        ...withoutRunApprovals(now),
-        ...NEW_CONVERSATION,
-        session,
-        todos: stored.todos ?? [],
-        ...usageOf(session),
-      }))
+      enter(session, { todos: stored.todos ?? [], ...usageOf(session) })
       const goal = await bridgeCall('goalGet', id)
       if (goal?.goal && get().session?.id === id) set({ activeGoal: { goal: goal.goal, pct: goal.pct } })
       await saving
@@ -153,6 +156,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         await ask('deleteSession', id)
         if (get().session?.id === id) await get().newSession()
         else await listSessions()
+        forgetDraft(id)
       } finally {
         deleting = null
       }
@@ -165,7 +169,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     },
 
     async setSessionWorktree(name) {
-      const { session, wsPath, settings } = get()
+      const { session, workspace, settings } = get()
       if (!session) return false
       if (!name) {
         if (session.worktree) {
@@ -174,12 +178,12 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         }
         return true
       }
-      if (!wsPath) {
+      if (!workspace) {
         tell(get, 'Open a project folder first', 'افتح مجلد المشروع أولاً')
         return false
       }
       try {
-        const found = await ask('worktreeResolve', wsPath, name)
+        const found = await ask('worktreeResolve', workspace, name)
         if (!found) {
           tell(get, `Worktree not found: ${name}`, `ورك تري غير موجودة: ${name}`)
           return false
@@ -201,6 +205,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       const row: ChatMessage = {
         id: newRowId(),
         role: 'assistant',
+        from: 'engine',
         content,
         ...(tag && { model: tag }),
         timestamp: Date.now(),
@@ -213,26 +218,4 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
   function changeSession(change: (session: SessionRecord) => SessionRecord): void {
     set((s) => ({ session: s.session && change(s.session) }))
   }
-}
-
-/** What another conversation does not take over. */
-const NEW_CONVERSATION: Partial<AppState> = {
-  todos: [],
-  pendingApproval: null,
-  running: false,
-  runStartedAt: null,
-  runRecovery: null,
-  sessionUsage: NO_USAGE,
-  lastTurnUsage: null,
-  liveStreamChars: 0,
-  activeGoal: null,
-  queuedCount: 0,
-  taskMode: 'build',
-  steerPending: false,
-  queuedItems: [],
-  subagentProgress: {},
-  subagentToolCalls: {},
-  lastReview: null,
-  planProposal: null,
-  continueHint: null,
 }

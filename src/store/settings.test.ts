@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useToasts } from '../lib/toasts.ts'
 import { useAppStore } from './appStore.ts'
 import { PAGE_DEFAULT_SETTINGS } from './state.ts'
 
@@ -19,7 +20,7 @@ test('a patch of one provider leaves its other members and all other providers',
     openai: { apiKey: 'c', baseUrl: 'https://x' },
     xai: { apiKey: 'b' },
   })
-  expect(fakeBridge.calls('saveSettings')).toEqual([[store().settings]])
+  expect(fakeBridge.calls('saveSettings')).toEqual([[{ providers: { openai: { apiKey: 'c' } } }]])
 })
 
 test('before the stored settings have arrived, a change is shown but not saved', () => {
@@ -29,20 +30,33 @@ test('before the stored settings have arrived, a change is shown but not saved',
   expect(fakeBridge.calls('saveSettings')).toEqual([])
 })
 
-test('what the main half has stored by itself survives the next change', async () => {
+test.each([
+  ['en', 'Your change could not be saved: \u2068EACCES\u2069'],
+  ['ar', 'تعذّر حفظ تغييرك: \u2068EACCES\u2069'],
+])('changes that the disk refuses go back, and the user is told once in %s', async (language, title) => {
+  const stored = { language, fontSize: 14, theme: 'light' }
+  fakeBridge.answer({ getSettings: () => stored, saveSettings: () => Promise.reject(new Error('EACCES')) })
+  await store().reloadSettings()
+  store().updateSettings({ fontSize: 15 })
+  store().updateSettings({ theme: 'midnight' })
+  expect(store().settings).toMatchObject({ fontSize: 15, theme: 'midnight' })
+  await vi.waitFor(() => expect(store().settings).toMatchObject(stored))
+  expect(useToasts.getState()).toMatchObject([{ severity: 'error', title }])
+})
+
+test('a change made while the settings are read is not undone by what was read', async () => {
+  let stored = { fontSize: 14 }
   fakeBridge.answer({
-    getSettings: () => ({ language: 'ar', memory: 'imported', theme: 'soft' }),
-    saveSettings: () => null,
+    getSettings: () => stored,
+    saveSettings(patch) {
+      stored = { ...stored, ...patch }
+    },
   })
   await store().reloadSettings()
-  expect(fakeBridge.called()).toEqual(['getSettings'])
-  store().setMode('plan')
-  expect(fakeBridge.calls('saveSettings')[0]?.[0]).toMatchObject({
-    language: 'ar',
-    memory: 'imported',
-    theme: 'follow',
-    permissionMode: 'plan',
-  })
+  const reading = store().reloadSettings()
+  store().updateSettings({ fontSize: 15 })
+  await reading
+  expect(store().settings.fontSize).toBe(15)
 })
 
 test.each([

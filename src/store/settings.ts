@@ -1,74 +1,97 @@
 import type { PermissionMode } from '../../shared/run/vocabulary.ts'
-import type { AppSettings, ModelRef, ProviderEntry } from '../../shared/settings.ts'
-import { isTheme, THEMES } from '../lib/settings/themes.ts'
+import { readField } from '../../shared/settings/field.ts'
+import { fields, THEMES } from '../../shared/settings/fields.ts'
+import { type SettingsPatch, withPatch } from '../../shared/settings/patch.ts'
+import type { ModelRef } from '../../shared/settings/settings.ts'
+import { isolated } from '../i18n/translator.ts'
+import { nextInCycle } from '../lib/cycle.ts'
+import { errorTextOf } from '../lib/errors.ts'
+import { showToast } from '../lib/toasts.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
-import { nextInCycle, PAGE_DEFAULT_SETTINGS } from './state.ts'
+import { PAGE_DEFAULT_SETTINGS } from './state.ts'
+import { inLanguage } from './tell.ts'
 
 export interface SettingsActions {
   /** Puts language, direction and theme on the document. */
   applyDoc(): void
-  /** Lays the patch over the settings and saves them. Of `providers`, each entry is merged by itself. */
-  updateSettings(patch: Partial<AppSettings>): void
+  /** Changes the settings here and on the disk. When the disk refuses, the user is told and the change goes back. */
+  updateSettings(patch: SettingsPatch): void
   /** Takes the stored settings over. To be called after the main half has changed them by itself. */
   reloadSettings(): Promise<void>
-  /** Sends the settings as they stand to the main half. */
-  saveSettings(): void
   setLang(language: string): void
   cycleTheme(): void
   setMode(permissionMode: PermissionMode): void
   setModel(provider: ModelRef['provider'], model: string): void
 }
 
-export const settingsSlice: Slice<SettingsActions> = (set, get) => ({
-  applyDoc() {
-    const { language, theme } = get().settings
-    const root = document.documentElement
-    root.lang = language
-    root.dir = language === 'ar' ? 'rtl' : 'ltr'
-    // "follow" is no theme: the shell puts the one here that the system asks for.
-    if (theme !== 'follow') root.dataset.theme = theme
-  },
+export const settingsSlice: Slice<SettingsActions> = (set, get) => {
+  let sent = 0
+  let answered = 0
+  let failure: unknown = null
 
-  updateSettings(patch) {
-    const { settings } = get()
-    const providers = patch.providers
-      ? { providers: mergeProviders(settings.providers, patch.providers) }
-      : undefined
-    set({ settings: { ...settings, ...patch, ...providers } })
-    get().applyDoc()
-    get().saveSettings()
-  },
+  return {
+    applyDoc() {
+      const { language, theme } = get().settings
+      const root = document.documentElement
+      root.lang = language
+      root.dir = language === 'ar' ? 'rtl' : 'ltr'
+      // "follow" is no theme: the shell puts the one here that the system asks for.
+      if (theme !== 'follow') root.dataset.theme = theme
+    },
 
-  async reloadSettings() {
-    const stored = await ask('getSettings')
-    const settings = { ...PAGE_DEFAULT_SETTINGS, ...stored }
-    if (settings.theme === 'soft') settings.theme = 'follow'
-    set({ settings, settingsLoaded: true })
-    get().applyDoc()
-  },
+    updateSettings(patch) {
+      set({ settings: withPatch(get().settings, patch) })
+      get().applyDoc()
+      void save(patch)
+    },
 
-  saveSettings() {
-    // Before the stored settings have arrived, saving would put the defaults in their place.
-    const { settings, settingsLoaded } = get()
-    if (settingsLoaded) void bridge.saveSettings?.(settings)
-  },
+    async reloadSettings() {
+      // What a run has used would be lost with the record that counts it.
+      get().flushUsageSave()
+      const before = sent
+      const stored = await ask('getSettings')
+      // The answer is older than what the user has changed meanwhile.
+      if (sent !== before) return get().reloadSettings()
+      const settings = { ...PAGE_DEFAULT_SETTINGS, ...stored }
+      if (settings.theme === 'soft') settings.theme = 'follow'
+      set({ settings, settingsLoaded: true })
+      get().applyDoc()
+    },
 
-  setLang: (language) => get().updateSettings({ language }),
-  cycleTheme: () => get().updateSettings({ theme: themeAfter(get().settings.theme) }),
-  setMode: (permissionMode) => get().updateSettings({ permissionMode }),
-  setModel: (provider, model) => get().updateSettings({ model: { provider, model } }),
-})
+    setLang: (language) => get().updateSettings({ language }),
+    cycleTheme() {
+      const theme = readField(fields.theme, get().settings) ?? 'follow'
+      get().updateSettings({ theme: nextInCycle(THEMES, theme) })
+    },
+    setMode: (permissionMode) => get().updateSettings({ permissionMode }),
+    setModel: (provider, model) => get().updateSettings({ model: { provider, model } }),
+  }
 
-/** One that is not offered counts as "follow". */
-const themeAfter = (theme: string): string => nextInCycle(THEMES, isTheme(theme) ? theme : 'follow')
-
-type Providers = AppSettings['providers']
-
-function mergeProviders(current: Providers, patch: Providers): Providers {
-  const changed = Object.entries(patch).map(([id, entry]): [string, ProviderEntry | null] => [
-    id,
-    entry && { ...current[id as keyof Providers], ...entry },
-  ])
-  return { ...current, ...Object.fromEntries(changed) }
+  async function save(patch: SettingsPatch): Promise<void> {
+    // Before the stored settings have arrived, nobody has seen what they would be changing.
+    if (!get().settingsLoaded || !bridge.saveSettings) return
+    sent += 1
+    try {
+      await ask('saveSettings', patch)
+    } catch (error) {
+      failure = error
+    }
+    answered += 1
+    // Of several changes in a row, the last one looks after those that have failed.
+    if (failure === null || answered < sent) return
+    const reason = isolated(errorTextOf(failure))
+    failure = null
+    showToast({
+      severity: 'error',
+      title: inLanguage(get, {
+        en: `Your change could not be saved: ${reason}`,
+        ar: `تعذّر حفظ تغييرك: ${reason}`,
+      }),
+    })
+    // If not even that can be read, the page goes on with what it has.
+    await get()
+      .reloadSettings()
+      .catch(() => {})
+  }
 }

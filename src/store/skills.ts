@@ -11,16 +11,16 @@ export interface SkillActions {
 
 export const skillSlice: Slice<SkillActions> = (set, get) => ({
   async loadSkills() {
-    const { wsPath } = get()
-    const skills = wsPath ? await bridgeCallOr('skillsList', get().skills, wsPath) : []
-    if (get().wsPath === wsPath) set({ skills: skills ?? [] })
+    const { workspace } = get()
+    const skills = workspace ? await bridgeCallOr('skillsList', get().skills, workspace) : []
+    if (get().workspace === workspace) set({ skills: skills ?? [] })
   },
 
   async deleteSkill(slug) {
-    const { wsPath } = get()
-    if (!wsPath) return
+    const { workspace } = get()
+    if (!workspace) return
     try {
-      const { ok } = await ask('skillDelete', wsPath, slug)
+      const { ok } = await ask('skillDelete', workspace, slug)
       await get().loadSkills()
       if (ok) return tell(get, 'Skill deleted', 'حُذفت المهارة')
     } catch {}
@@ -34,8 +34,8 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
 
   async trustWorkspaceSkills() {
     set({ skillsTrustNeeded: false })
-    const { wsPath } = get()
-    const answer = wsPath ? await bridgeCall('skillsTrust', wsPath) : null
+    const { workspace } = get()
+    const answer = workspace ? await bridgeCall('skillsTrust', workspace) : null
     if (!answer?.ok) return
     tell(get, 'Workspace skills trusted', 'وُثقت مهارات مساحة العمل')
     await get().loadSkills()

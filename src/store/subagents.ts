@@ -23,9 +23,9 @@ export const subagentSlice: Slice<SubagentActions> = (set, get) => ({
   async loadSubagents() {
     if (!bridge.subagentsList) return
     set({ subagentsLoading: true })
-    const { wsPath } = get()
-    const subagents = (await bridgeCall('subagentsList', wsPath)) ?? []
-    if (get().wsPath !== wsPath) return set({ subagentsLoading: false })
+    const { workspace } = get()
+    const subagents = (await bridgeCall('subagentsList', workspace)) ?? []
+    if (get().workspace !== workspace) return
     set((s) => ({
       subagents,
       subagentsLoading: false,

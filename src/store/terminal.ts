@@ -11,7 +11,7 @@ export const terminalSlice: Slice<TerminalActions> = (set, get) => {
   let creation: Promise<void> | null = null
 
   async function create(): Promise<void> {
-    const terminalId = await bridgeCallOr('termCreate', '', get().wsPath)
+    const terminalId = await bridgeCallOr('termCreate', '', get().workspace)
     if (terminalId) set({ terminalId })
     creation = null
   }

@@ -1,5 +1,5 @@
-import type { AppSettings, UsageDay } from '../../shared/settings.ts'
-import { roundCost } from '../lib/usage.ts'
+import { roundCost } from '../../shared/run/usage.ts'
+import type { AppSettings, UsageDay } from '../../shared/settings/settings.ts'
 import type { Slice } from './appStore.ts'
 import { bridgeCallOr } from './bridge.ts'
 
@@ -23,8 +23,9 @@ export const usageLogSlice: Slice<UsageLogActions> = (_set, get) => {
       if (timer === undefined) return
       clearTimeout(timer)
       timer = undefined
-      // A refused save costs nothing: the log goes out with the next one.
-      if (get().settingsLoaded) void bridgeCallOr('saveSettings', null, get().settings)
+      const { settings, settingsLoaded } = get()
+      // A refused save costs nothing: the log goes out with the next run.
+      if (settingsLoaded) void bridgeCallOr('saveSettings', null, { usageLog: settings.usageLog })
     },
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { useAppStore } from './appStore.ts'
-import { readChatWidth } from './state.ts'
+import { readChatWidth } from './state/view.ts'
 
 const store = useAppStore.getState
 

@@ -1,12 +1,7 @@
 import type { Slice } from './appStore.ts'
-import {
-  type AppState,
-  type CapabilityPanel,
-  CHAT_WIDTH_KEY,
-  clampChatWidth,
-  type DiffViewRequest,
-  FOCUS_MODE_KEY,
-} from './state.ts'
+import type { CapabilityPanel, DiffViewRequest } from './state/conversation.ts'
+import { CHAT_WIDTH_KEY, clampChatWidth, FOCUS_MODE_KEY } from './state/view.ts'
+import type { AppState } from './state.ts'
 
 export interface ViewActions {
   /** A second time on the same view folds the side panel. */

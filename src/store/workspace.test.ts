@@ -12,7 +12,7 @@ test('opening a folder makes it known first, lists it, and puts it in front of t
   fakeBridge.answer({ workspaceSet: () => ({ ok: true }), readDir: () => tree('b') })
   await store().openWorkspace('/b')
   expect(fakeBridge.called().slice(0, 2)).toEqual(['workspaceSet', 'readDir'])
-  expect(store()).toMatchObject({ wsPath: '/b', fileTree: tree('b'), treeLoading: false, previewUrl: '' })
+  expect(store()).toMatchObject({ workspace: '/b', fileTree: tree('b'), treeLoading: false, previewUrl: '' })
   expect(store().settings.recentPaths).toEqual(['/b', '/a', '/c', '/d', '/e', '/f', '/g', '/h'])
 })
 
@@ -25,15 +25,29 @@ test('a slow folder does not overwrite the one opened after it', async () => {
   await store().openWorkspace('/quick')
   answerSlow(tree('slow'))
   await slow
-  expect(store()).toMatchObject({ wsPath: '/quick', fileTree: tree('quick'), treeLoading: false })
+  expect(store()).toMatchObject({ workspace: '/quick', fileTree: tree('quick'), treeLoading: false })
 })
 
 test('a search that fails finds nothing; a blank one is none', async () => {
-  useAppStore.setState({ wsPath: '/w' })
+  useAppStore.setState({ workspace: '/w' })
   await store().runSearch(' x ')
   expect(store()).toMatchObject({ searchResults: [], searching: false })
   await store().runSearch('  ')
   expect(store().searchResults).toBe(null)
+})
+
+test('what is found in one folder does not show in the next', async () => {
+  let answer = (_: unknown) => {}
+  fakeBridge.answer({
+    readDir: () => tree('w'),
+    searchFiles: () => new Promise((resolve) => (answer = resolve)),
+  })
+  useAppStore.setState({ workspace: '/w' })
+  const search = store().runSearch('x')
+  await store().openWorkspace('/v')
+  answer([{ path: '/w/x', line: 1, text: 'x' }])
+  await search
+  expect(store()).toMatchObject({ searchResults: null, searching: false })
 })
 
 test('two callers share one terminal, and a failed creation is tried again', async () => {

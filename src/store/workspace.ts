@@ -2,6 +2,7 @@ import type { CloneOptions, CloneResult } from '../../shared/workspace/git.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { forgetPreviewWishes } from './run/preview.ts'
+import { startWorkspace } from './state/workspace.ts'
 
 export interface WorkspaceActions {
   openFolderDialog(): Promise<void>
@@ -26,23 +27,13 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
 
     async openWorkspace(folder) {
       forgetPreviewWishes()
-      set({
-        wsPath: folder,
-        fileTree: null,
-        searchResults: null,
-        previewStatus: null,
-        previewError: null,
-        previewAuto: null,
-        previewUrl: '',
-        previewWs: '',
-        previewSource: '',
-      })
+      set({ ...startWorkspace(), workspace: folder })
       const others = get().settings.recentPaths.filter((path) => path !== folder)
       get().updateSettings({ recentPaths: [folder, ...others].slice(0, RECENT) })
       // The main half reads no folder that it does not know as the workspace.
       await bridgeCall('workspaceSet', folder)
       await get().refreshTree()
-      if (get().wsPath !== folder) return
+      if (get().workspace !== folder) return
       void get().loadGit()
       void get().loadSkills()
       void get().loadDna()
@@ -52,22 +43,22 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
     },
 
     async refreshTree() {
-      const { wsPath } = get()
-      if (!wsPath) return
+      const { workspace } = get()
+      if (!workspace) return
       set({ treeLoading: true })
-      const fileTree = await ask('readDir', wsPath).catch(() => get().fileTree)
-      if (get().wsPath === wsPath) set({ fileTree, treeLoading: false })
+      const fileTree = await ask('readDir', workspace).catch(() => get().fileTree)
+      if (get().workspace === workspace) set({ fileTree, treeLoading: false })
     },
 
     async runSearch(query) {
       searches += 1
-      const { wsPath } = get()
-      if (!query.trim() || !wsPath) return set({ searchResults: null, searching: false })
+      const { workspace } = get()
+      if (!query.trim() || !workspace) return set({ searchResults: null, searching: false })
       const search = searches
       set({ searching: true })
-      const searchResults = await bridgeCallOr('searchFiles', [], wsPath, query)
-      // The answer to an earlier query may come after that to a later one.
-      if (search === searches) set({ searchResults, searching: false })
+      const searchResults = await bridgeCallOr('searchFiles', [], workspace, query)
+      // The answer to an earlier query may come after that to a later one, or in another folder.
+      if (search === searches && get().workspace === workspace) set({ searchResults, searching: false })
     },
 
     async cloneRepo(options) {

@@ -38,7 +38,7 @@ export default async function page() {
         figure: String(Math.max(...rounds.map(({ changes }) => changes))),
         against: 'at most 1',
       },
-      { what: 'the first script, compressed', figure: `${firstScript()} KB`, against: 'under 350 KB' },
+      { what: 'the first script, compressed', figure: `${firstScript()} KB`, against: 'under 240 KB' },
     ]
   } finally {
     await program.end()

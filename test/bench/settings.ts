@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { getSettings, getSettingsDiskReadCount, saveSettings } from '../../main/services/settings/store.ts'
-import { DEFAULT_SETTINGS } from '../../shared/settings.ts'
+import { DEFAULT_SETTINGS } from '../../shared/settings/settings.ts'
 
 const CALLS = 100_000
 

@@ -7,7 +7,7 @@ import { createRunSink } from '../../main/agent/engine/run/sink.ts'
 import { createRunGates } from '../../main/agent/gates/runGates.ts'
 import type { AgentEvent } from '../../shared/run/events.ts'
 import type { AgentIO } from '../../shared/run/run.ts'
-import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../shared/settings.ts'
+import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../shared/settings/settings.ts'
 
 /** What a test says of its run. Whatever else the run holds can be given by name. */
 interface Given extends Partial<Run> {

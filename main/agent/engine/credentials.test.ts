@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
-import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { credentialsFor, resolveCredentials } from './credentials.ts'
 

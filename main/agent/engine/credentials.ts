@@ -1,7 +1,7 @@
 import type { ProviderCredentials } from '../../../shared/models/info.ts'
 import type { ModelConfig } from '../../../shared/models/providers.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
-import type { AppSettings } from '../../../shared/settings.ts'
+import type { AppSettings } from '../../../shared/settings/settings.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { credentialsIn } from '../providers/routing.ts'
 

@@ -1,14 +1,9 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { oneLine } from '../../../shared/base/text.ts'
 import type { ModelConfig } from '../../../shared/models/providers.ts'
+import type { ProviderErrorKind } from '../../../shared/run/failures.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
-import {
-  INVALID_KEY,
-  type ProviderErrorKind,
-  providerErrorKindOf,
-  RATE_LIMITED,
-  sanitizeErrorText,
-} from '../providers/errors.ts'
+import { INVALID_KEY, providerErrorKindOf, RATE_LIMITED, sanitizeErrorText } from '../providers/errors.ts'
 
 const FATAL: ReadonlySet<ProviderErrorKind> = new Set([
   'invalid_key',
@@ -33,12 +28,10 @@ export function isSlowProviderError(failure: unknown): boolean {
   )
 }
 
-/** The one sentence that the user reads when a run fails. */
+/** The one sentence that says why a run has failed. The page has words of its own for each code. */
 export function friendlyError(failure: unknown, { provider, model }: ModelConfig): string {
   const text = messageOf(failure)
-  if (/content[_ ]filter/i.test(text))
-    return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
-  switch (kindOf(failure, text)) {
+  switch (failureCode(failure)) {
     case 'no_credits':
       return 'Insufficient credits (402): add balance to the provider account or switch the provider/key in Settings → Providers.'
     case 'network':
@@ -55,6 +48,9 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
       return 'Provider server error (5xx). Wait a moment and try again, or switch the provider/model in Settings → AI providers.'
     case 'bad_request':
       return `Bad request (${statusOf(failure)}): ${shortReason(text)}`
+    case 'content_filter':
+      return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
+    case 'refusal':
     case 'unknown':
       return shortReason(text)
   }
@@ -66,7 +62,10 @@ export function briefErr(failure: unknown): string {
 }
 
 /** The words are looked at only where nothing else tells the kind: a "400" may be part of any number. */
-function kindOf(failure: unknown, text: string): ProviderErrorKind {
+export function failureCode(failure: unknown): ProviderErrorKind {
+  const text = messageOf(failure)
+  // Some providers report their filter as a request that they don't accept.
+  if (/content[_ ]filter/i.test(text)) return 'content_filter'
   const kind = providerErrorKindOf(failure)
   if (kind !== 'unknown') return kind
   if (/enotfound/i.test(text)) return 'network'

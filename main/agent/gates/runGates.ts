@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { resolve } from 'node:path'
+import { perSession } from '../../services/perSession.ts'
 import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
 import { ContinuityLedger } from './continuity.ts'
 import { type LineSpan, widenSpans } from './spans.ts'
@@ -89,7 +90,7 @@ export class RunGates {
   }
 }
 
-const registered = new Map<string, RunGates>()
+const registered = perSession<RunGates>()
 
 export function createRunGates(sessionId: string, budget?: VerificationBudgetConfig): RunGates {
   const gates = new RunGates(sessionId, budget)

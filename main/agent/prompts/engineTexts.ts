@@ -1,3 +1,5 @@
+import { GOAL_MARKER } from '../../../shared/run/goalMarker.ts'
+
 /*
  * What the engine itself writes into a conversation. The model must be able to tell it from the user's words, so
  * each text opens with a tag of its own or with one of these prefixes.
@@ -5,9 +7,6 @@
 export const SYSTEM_NOTE_PREFIX = '[system] '
 export const QUEUE_MSG_PREFIX = '[user, sent while you were working] '
 export const STEER_NOTE_PREFIX = '[steered — sent while you were working] '
-
-/** Ends the last message of a run that has met the session's goal. */
-export const GOAL_MARKER = 'GOAL_COMPLETE'
 
 /** Opens a run of a session that has a goal. */
 export const goalMessage = (goal: string): string =>

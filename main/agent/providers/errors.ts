@@ -1,16 +1,6 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import type { ProviderErrorKind } from '../../../shared/run/failures.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
-
-export type ProviderErrorKind =
-  | 'invalid_key'
-  | 'no_credits'
-  | 'forbidden'
-  | 'not_found'
-  | 'rate_limited'
-  | 'server_error'
-  | 'bad_request'
-  | 'network'
-  | 'unknown'
 
 /** The failure of a model call. Its message is one English line and never a provider's raw payload. */
 export class ProviderHttpError extends Error {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ModelConfig, ProviderId } from '../../../shared/models/providers.ts'
-import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import { type AgentSettings, type AppSettings, DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
 import { profileFor } from './models/families.ts'
 import { configuredProviders, failoverChain, pickVerifier, resolveRoleModel } from './routing.ts'
 

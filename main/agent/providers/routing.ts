@@ -6,7 +6,9 @@ import {
   type ProviderId,
   ROUTED_MODELS,
 } from '../../../shared/models/providers.ts'
-import { type AppSettings, type ModelRef, normalizeAllowModelFailover } from '../../../shared/settings.ts'
+import { readField } from '../../../shared/settings/field.ts'
+import { fields } from '../../../shared/settings/fields.ts'
+import type { AppSettings, ModelRef } from '../../../shared/settings/settings.ts'
 import { familyOf, type ModelFamily } from './models/families.ts'
 
 /*
@@ -66,7 +68,7 @@ export function failoverChain(settings: Settings, session: ModelConfig, cap = 2)
 }
 
 export function isFailoverEnabled(settings: Settings): boolean {
-  return normalizeAllowModelFailover(settings.agent.allowModelFailover)
+  return readField(fields.allowModelFailover, settings)
 }
 
 /** The providers with a key, in the order in which the user added them. */

@@ -12,7 +12,7 @@ export interface ToolContext {
   /** Grows while the run goes on: discovery of slow servers ends later. */
   mcpServers: McpServerWithTools[]
   emit(event: AgentEvent): void
-  /** False means refused; the tool then answers with `denied(ctx)`. */
+  /** False means refused; the tool then returns `denied(ctx)`. */
   approve(request: ApprovalRequest): Promise<boolean>
   /** Set while the run may only read. */
   denyHint?: string
@@ -23,7 +23,7 @@ export interface ToolContext {
   onPlan?(plan: ProposedPlan): void
 }
 
-/** What every executor answers. The output is never empty: providers reject a call without a result. */
+/** What every executor returns. The output is never empty: providers reject a call without a result. */
 export interface ToolOutcome {
   ok: boolean
   output: string

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
 import { CORE_DEFS } from '../../../shared/tools/catalogue/index.ts'
-import { getToolDefs, offeredToolDefs } from './definitions.ts'
+import { offeredToolDefs } from './definitions.ts'
 import { EXECUTORS } from './executors.ts'
 
-/** Counts down to 0 while the executors are written. */
-const TOOLS_STILL_MISSING = 128
-
 test('a run offers the tools that can be run', () => {
-  expect(getToolDefs([]).length - offeredToolDefs([], 'full').length).toBe(TOOLS_STILL_MISSING)
+  const offered = offeredToolDefs([], 'full').map(({ name }) => name)
+  expect(offered).toContain('read_file')
+  expect(offered.filter((name) => !EXECUTORS[name])).toEqual([])
 })
 
 test('every executor has its definition', () => {

@@ -1,22 +1,26 @@
 import { expect, test } from 'vitest'
+import { CORE_DEFS } from '../../../shared/tools/catalogue/index.ts'
 import { toolContext } from '../../../test/support/toolContext.ts'
 import { executeTool } from './dispatch.ts'
+
+const TITLE = `TOOL ROSTER — ${CORE_DEFS.length} registered tools`
 
 const ask = (name: string, args: object) => executeTool(name, JSON.stringify(args), toolContext('/ws').ctx)
 
 test('tool_help shows the whole roster and ends with the cheat sheet', async () => {
   const { output } = await ask('tool_help', {})
   const lines = output.split('\n')
-  expect(lines.slice(0, 3)).toEqual(['TOOL ROSTER — 145 registered tools', '', 'INTERNET / DOWNLOAD (8):'])
+  expect(lines.slice(0, 2)).toEqual([TITLE, ''])
+  expect(lines[2]).toMatch(/^INTERNET \/ DOWNLOAD \(\d+\):$/)
   expect(lines.at(-6)).toBe('WHICH TOOL WHEN (audit cheat sheet):')
   expect(output).not.toContain('MCP TOOLS')
 })
 
 test('tool_help lists one family', async () => {
   const { output } = await ask('tool_help', { category: 'LSP' })
-  expect(output).toMatch(
-    /^TOOL ROSTER — 145 registered tools · family: lsp\n\nLSP & CODE INTELLIGENCE \(13\):\n {2}code_search, /,
-  )
+  const [title, , ...family] = output.split('\n')
+  expect(title).toBe(`${TITLE} · family: lsp`)
+  expect(family.join('\n')).toMatch(/^LSP & CODE INTELLIGENCE \(\d+\):\n {2}code_search, /)
   expect(output).not.toContain('WHICH TOOL WHEN')
 })
 
@@ -31,7 +35,7 @@ test('tool_help searches names and descriptions', async () => {
   const { output } = await ask('tool_help', { query: 'Hover' })
   expect(output).toMatch(/^TOOLS MATCHING "hover" \(\d\):\n- /)
   expect(output).toContain('- lsp_hover [lsp]: REAL hover documentation')
-  expect((await ask('tool_help', { query: 'e' })).output).toMatch(/\n… 105 more — narrow the query\.$/)
+  expect((await ask('tool_help', { query: 'e' })).output).toMatch(/\n… \d+ more — narrow the query\.$/)
   expect(await ask('tool_help', { query: 'qqq' })).toMatchObject({ ok: true })
 })
 

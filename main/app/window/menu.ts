@@ -11,7 +11,7 @@ export const MENU_KEYS: Record<string, MenuAction> = {
   'CmdOrCtrl+,': 'settings',
 }
 
-/** The page knows what to do. */
+/** The page knows what to do: `MENU` in `src/commands/find.ts`. */
 export function sendMenuAction(action: string): void {
   platform().send(PUSHES.onMenu, action)
 }

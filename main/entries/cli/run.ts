@@ -57,6 +57,7 @@ function paramsOf(options: TaskOptions): AgentRunParams {
       {
         id: randomUUID(),
         role: 'user',
+        from: 'user',
         content: task,
         timestamp: Date.now(),
         ...(images.length > 0 && { images }),

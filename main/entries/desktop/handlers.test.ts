@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
-import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
 import {
   type ModelServer,
   type Script,
@@ -11,11 +11,17 @@ import {
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { testRun } from '../../../test/support/testRun.ts'
 import { gate } from '../../agent/engine/approval/gate.ts'
+import { getSessionGoal } from '../../agent/engine/session/goals.ts'
+import { getPermissionOverride, getSessionTaskMode } from '../../agent/engine/session/modes.ts'
+import { queueLength } from '../../agent/engine/session/queue.ts'
+import { getRunGates } from '../../agent/gates/runGates.ts'
 import { registerIpc } from '../../ipc/index.ts'
 import { createHeadlessPlatform, type HeadlessPlatform } from '../../platform/headless.ts'
 import { setPlatform } from '../../platform/index.ts'
 import { approvalRulesPath } from '../../services/approvals/ruleFiles.ts'
+import { save } from '../../services/sessions/store.ts'
 import { saveSettings } from '../../services/settings/store.ts'
+import { turnWroteFiles } from '../../services/turnWrites.ts'
 import { agentHandlers } from './handlers.ts'
 import { flushToPage, sendToPage } from './pageEvents.ts'
 import { openWindowRun } from './windowRun.ts'
@@ -134,6 +140,46 @@ test('a rule that is revoked on the page no longer holds in the open session', a
   expect(await ask('approvals:revoke', workspace, 'cmd:npm install')).toBe(1)
   expect(await gate(next.run, install('other'))).toBe(false)
   expect(next.events).toMatchObject([{ type: 'approval_request' }])
+})
+
+/** What the program knows of a session, as its parts are asked for it. */
+const knownOf = (sessionId: string) => ({
+  goal: getSessionGoal(sessionId).goal,
+  taskMode: getSessionTaskMode(sessionId),
+  override: getPermissionOverride(sessionId),
+  queued: queueLength(sessionId),
+  gates: getRunGates(sessionId) !== null,
+  hasWritten: turnWroteFiles(sessionId),
+})
+
+test('a deleted conversation ends its run, and nothing knows it any more', async () => {
+  await serve(turn.tool('write_file', { path: 'a.txt', content: 'a' }), turn.silence('Working'))
+  const sessionId = crypto.randomUUID()
+  const approve = () => ask('agent:plan-approve', sessionId, 'auto')
+  await save({ id: sessionId })
+  await approve()
+  await ask('agent:run', {
+    sessionId,
+    workspace: tempFolder(),
+    model: 'custom/scripted-model',
+    text: 'Write it',
+  })
+  await expect.poll(() => sent('text_delta')).toHaveLength(1)
+  await approve()
+  await ask('agent:task-mode', sessionId, 'review')
+  await ask('goal:set', sessionId, 'Ship it')
+  expect(knownOf(sessionId)).toEqual({
+    goal: 'Ship it',
+    taskMode: 'review',
+    override: 'autoEdit',
+    queued: 1,
+    gates: true,
+    hasWritten: true,
+  })
+
+  expect(await ask('sessions:delete', sessionId)).toBe(true)
+  await expect.poll(() => knownOf(sessionId)).toEqual(knownOf('never seen'))
+  expect(sent('turn_end')).toEqual([])
 })
 
 test('an approved plan ends the "plan" task mode, and the page is told', async () => {

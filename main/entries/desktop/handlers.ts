@@ -1,15 +1,20 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AGENT, PlanChoice } from '../../../shared/bridge/agent.ts'
+import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
+import type { StartErrorCode } from '../../../shared/run/failures.ts'
 import type { ApprovalDecision } from '../../../shared/run/run.ts'
 import { localize, PERMISSION_DECISION_ACTIONS, RUN_ERROR_TEXT } from '../../../shared/run/vocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
+import { readField } from '../../../shared/settings/field.ts'
+import { fields } from '../../../shared/settings/fields.ts'
 import { minimalReport } from '../../agent/engine/completion/taskReport.ts'
 import { recordsWritten } from '../../agent/engine/records/files.ts'
 import { runAgent } from '../../agent/engine/run/runAgent.ts'
 import { applyPlanApproval } from '../../agent/engine/session/plans.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
-import { load } from '../../services/sessions/store.ts'
+import { forgetSession } from '../../services/perSession.ts'
+import { load, remove } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { flushToPage, sendToPage } from './pageEvents.ts'
 import { normalizeRunParams } from './runParams.ts'
@@ -17,17 +22,19 @@ import { openWindowRun, type WindowRun } from './windowRun.ts'
 
 /** The window has one run at a time. */
 let current: WindowRun | null = null
-let currentEnd: Promise<void> = Promise.resolve()
+
+/** Every run that has not ended yet. One that was replaced may take a moment. */
+const atWork = new Set<{ run: WindowRun; sessionId: string; end: Promise<void> }>()
 
 /** Ends the work of a program that is about to quit, with every command that it has started. */
 export async function endAgentWork(): Promise<void> {
   current?.stop()
-  await currentEnd
+  await Promise.all([...atWork].map(({ end }) => end))
   await recordsWritten()
 }
 
-/** What the page does with the runs of its window. */
-export const agentHandlers: Forwards<typeof AGENT> = {
+/** What the page does with the runs of its window, and with the conversation that one of them may belong to. */
+export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS> = {
   agentRun: startRun,
   agentAbort: () => current?.stop(),
   agentApproval(decision) {
@@ -42,6 +49,15 @@ export const agentHandlers: Forwards<typeof AGENT> = {
     )
     if (taskModeEnded) sendToPage({ type: 'task_mode', taskMode: 'build' })
     return { ok: true, choice }
+  },
+  async deleteSession(id) {
+    const sessionId = textOf(id)
+    const removed = await remove(sessionId)
+    const runs = [...atWork].filter((each) => each.sessionId === sessionId)
+    for (const { run } of runs) run.replace()
+    // Not before its runs have ended: they would remember more of it.
+    void Promise.all(runs.map(({ end }) => end)).then(() => forgetSession(sessionId))
+    return removed
   },
 }
 
@@ -61,9 +77,12 @@ async function startRun(request: unknown): Promise<void> {
   // What the run before has said still belongs to it.
   flushToPage()
   const { params } = repaired
-  currentEnd = runAgent({ memory: settings.memory ?? '', ...params }, run.io).finally(() => {
+  const end = runAgent({ memory: readField(fields.memory, settings), ...params }, run.io).finally(() => {
+    atWork.delete(entry)
     if (current === run) current = null
   })
+  const entry = { run, sessionId: params.sessionId, end }
+  atWork.add(entry)
 }
 
 /** A conversation that cannot be read has nothing to repeat. */
@@ -72,7 +91,7 @@ async function savedMessages(sessionId: string): Promise<ChatMessage[]> {
   return session?.messages ?? []
 }
 
-function refuseRun(code: string, language: string): void {
+function refuseRun(code: StartErrorCode, language: string): void {
   const { nextEn, nextAr, ...text } = RUN_ERROR_TEXT.badParams
   const message = localize(text, language)
   sendToPage({ type: 'error', message, code })

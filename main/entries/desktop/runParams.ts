@@ -2,13 +2,13 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import { trimmedText } from '../../../shared/base/text.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
 import { isProviderId, type ModelConfig } from '../../../shared/models/providers.ts'
+import type { StartErrorCode } from '../../../shared/run/failures.ts'
+import { isPrompt } from '../../../shared/run/rows.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
 import { PERMISSION_MODES, TASK_MODES } from '../../../shared/run/vocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 
-type Refusal = 'NO_PARAMS' | 'BAD_SHAPE' | 'NO_MODEL' | 'NO_USER_MESSAGE'
-
-export type RepairedParams = { ok: true; params: AgentRunParams } | { ok: false; code: Refusal }
+export type RepairedParams = { ok: true; params: AgentRunParams } | { ok: false; code: StartErrorCode }
 
 /** What the program itself knows, where the page has not said it. */
 export interface Known {
@@ -54,7 +54,7 @@ export async function normalizeRunParams(request: unknown, known: Known = {}): P
   }
 }
 
-const refuse = (code: Refusal): RepairedParams => ({ ok: false, code })
+const refuse = (code: StartErrorCode): RepairedParams => ({ ok: false, code })
 
 const isAsked = ({ role, content }: ChatMessage): boolean => role === 'user' && content.trim() !== ''
 
@@ -67,17 +67,14 @@ function normalizeMessages(rows: unknown): ChatMessage[] {
     .map((row: ChatMessage) => ({ ...row, streaming: false }))
 }
 
-/** What the user typed last. Rows of the program's own, and what was sent into a run, must not be asked again. */
-function lastRealUserText(rows: readonly ChatMessage[]): string {
-  const last = rows.findLast(
-    (row) => isAsked(row) && !row.id.startsWith('sys:') && row.model !== 'steer' && row.model !== 'queued',
-  )
-  return trimmedText(last?.content)
-}
+/** What the user typed last. What was sent into a run must not be asked again. */
+const lastRealUserText = (rows: readonly ChatMessage[]): string =>
+  trimmedText(rows.findLast((row) => isAsked(row) && isPrompt(row))?.content)
 
 const userMessage = (content: string): ChatMessage => ({
   id: `usr:repair:${Date.now()}`,
   role: 'user',
+  from: 'user',
   kind: 'text',
   content,
   timestamp: Date.now(),

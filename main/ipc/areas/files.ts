@@ -7,10 +7,10 @@ import {
   readFile,
   renamePath,
   writeFile,
-} from '../../services/files/operations.ts'
+} from '../../services/files/forPage/operations.ts'
+import { searchFiles } from '../../services/files/forPage/search.ts'
+import { readDirTree } from '../../services/files/forPage/tree.ts'
 import { setConfineRoot } from '../../services/files/roots.ts'
-import { searchFiles } from '../../services/files/search/pageSearch.ts'
-import { readDirTree } from '../../services/files/tree.ts'
 import type { Forwards } from '../forwards.ts'
 import { strArg, textOf } from '../hub.ts'
 

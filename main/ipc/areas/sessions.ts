@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
 import * as checkpoints from '../../services/checkpoints/index.ts'
-import { forkSession, list, load, remove, renameSession, save } from '../../services/sessions/store.ts'
+import { forkSession, list, load, renameSession, save } from '../../services/sessions/store.ts'
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
@@ -10,7 +10,6 @@ export const sessions: Forwards<typeof SESSIONS & typeof UNLISTED> = {
   listSessions: list,
   loadSession: (id) => load(textOf(id)),
   saveSession: (session) => save(isRecord(session) ? session : {}),
-  deleteSession: (id) => remove(textOf(id)),
   sessionFork: (id) => forkSession(textOf(id)),
   sessionRename: (id, title) => renameSession(textOf(id), textOf(title)),
   cpCreate: (root, label) => checkpoints.create(textOf(root), textOf(label)),

@@ -31,7 +31,7 @@ export function list(workspace = ''): ApprovalRuleListing {
 
 /**
  * Takes a rule back, permission and denial alike, also in the sessions that are open. Without a workspace, or with
- * "*", in all of them. Answers how many rules were removed.
+ * "*", in all of them. Returns how many rules were removed.
  */
 export function revoke(workspace: string | undefined, key: string): number {
   const rule = key.trim()

@@ -54,7 +54,7 @@ export function persistRules(
   })
 }
 
-/** Deletes one of the files and answers how many rules it held. */
+/** Deletes one of the files and returns how many rules it held. */
 export function clearRuleFile(side: RuleSide): number {
   const count = Object.values(RULE_FILES[side].read()).flatMap(Object.keys).length
   rmSync(side === 'allow' ? approvalRulesPath() : denyRulesPath(), { force: true })

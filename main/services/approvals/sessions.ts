@@ -1,4 +1,5 @@
 import { logLine } from '../log/log.ts'
+import { perSession } from '../perSession.ts'
 import {
   commandRuleKey,
   type RuleRequest,
@@ -19,7 +20,7 @@ interface SessionRules {
   workspaces: Set<string>
 }
 
-const sessions = new Map<string, SessionRules>()
+const sessions = perSession<SessionRules>()
 
 /** At the start of every run: the session learns the workspace's standing rules. */
 export function loadSessionRules(sessionId: string, workspace: string): void {
@@ -74,7 +75,7 @@ export function forgetRule(key: string, workspaceHash: string | null): void {
   }
 }
 
-/** Forgets what the open sessions were allowed and answers how many rules that were. */
+/** Forgets what the open sessions were allowed and returns how many rules that were. */
 export function clearApprovalRules(): number {
   let count = 0
   for (const { allow } of sessions.values()) {

@@ -15,13 +15,13 @@ const MAX_DEPTH = 14
 /** Files copied at the same time. */
 const COPIES = 16
 
-/** Copies the files of a workspace and answers their paths in it. */
-export async function copyFiles(root: string, copies: string): Promise<string[]> {
+/** Copies the files of a workspace and returns their paths in it. */
+export async function copyFiles(workspace: string, copies: string): Promise<string[]> {
   await mkdir(copies, { recursive: true })
-  const files = await filesIn(root)
+  const files = await filesIn(workspace)
   // A file that vanished or cannot be read keeps no other from being copied.
   const failures = await mapLimited(files, COPIES, (file) =>
-    copy(join(root, file), join(copies, file)).then(() => null, messageOf),
+    copy(join(workspace, file), join(copies, file)).then(() => null, messageOf),
   )
   const [failure, ...others] = failures.filter((each) => each !== null)
   if (failure !== undefined)
@@ -29,7 +29,7 @@ export async function copyFiles(root: string, copies: string): Promise<string[]>
   return files
 }
 
-async function filesIn(root: string): Promise<string[]> {
+async function filesIn(workspace: string): Promise<string[]> {
   const files: string[] = []
   let bytes = 0
   const isFull = () => files.length >= MAX_FILES || bytes >= MAX_TOTAL_BYTES
@@ -46,33 +46,33 @@ async function filesIn(root: string): Promise<string[]> {
       if (!entry.isFile()) continue
       const size = (await lstat(path).catch(() => null))?.size ?? Infinity
       if (size > MAX_FILE_BYTES || bytes + size > MAX_TOTAL_BYTES) continue
-      files.push(relative(root, path))
+      files.push(relative(workspace, path))
       bytes += size
     }
   }
-  await walk(root, 0)
+  await walk(workspace, 0)
   return files
 }
 
 /** Copies files back into their workspace. What the list names outside of it is skipped. */
 export async function restoreFiles(
-  root: string,
+  workspace: string,
   copies: string,
   files: unknown,
 ): Promise<{ restored: number; skipped: number }> {
   const entries: unknown[] = Array.isArray(files) ? files : []
-  const outcomes = await mapLimited(entries, COPIES, (entry) => restoreFile(root, copies, entry))
+  const outcomes = await mapLimited(entries, COPIES, (entry) => restoreFile(workspace, copies, entry))
   const restored = outcomes.filter(Boolean).length
   return { restored, skipped: entries.length - restored }
 }
 
-async function restoreFile(root: string, copies: string, entry: unknown): Promise<boolean> {
+async function restoreFile(workspace: string, copies: string, entry: unknown): Promise<boolean> {
   const path = safeRelEntry(entry)
   if (!path) return false
   const source = join(copies, path)
-  const target = join(root, path)
+  const target = join(workspace, path)
   try {
-    if (!(await lstat(source)).isFile() || !(await leadsInto(root, dirname(target)))) return false
+    if (!(await lstat(source)).isFile() || !(await leadsInto(workspace, dirname(target)))) return false
     // A link that has taken the file's place must go: the copy would end up where it points.
     if ((await lstat(target).catch(() => null))?.isSymbolicLink()) await unlink(target)
     await copy(source, target)
@@ -92,9 +92,9 @@ function safeRelEntry(entry: unknown): string | null {
 }
 
 /** Whether a folder, which may still be missing, really lies in the workspace: links may lead out of it. */
-async function leadsInto(root: string, folder: string): Promise<boolean> {
+async function leadsInto(workspace: string, folder: string): Promise<boolean> {
   const location = await realLocation(folder)
-  return location !== null && isInside(await realpath(root), location.path)
+  return location !== null && isInside(await realpath(workspace), location.path)
 }
 
 async function copy(source: string, target: string): Promise<void> {

@@ -13,9 +13,9 @@ type GitSnapshot = Required<Pick<CheckpointManifest, 'commit' | 'ref' | 'fileCou
  * Keeps the tracked files in a commit that no branch shows, without touching the user's index, files or stashes.
  * Null when git cannot do that here.
  */
-export async function takeCommit(root: string, id: string, label: string): Promise<GitSnapshot | null> {
+export async function takeCommit(workspace: string, id: string, label: string): Promise<GitSnapshot | null> {
   const read = async (...args: string[]) => {
-    const { code, stdout } = await git(root, args)
+    const { code, stdout } = await git(workspace, args)
     return code === 0 ? stdout.trim() : null
   }
   // Git answers with nothing when nothing has changed. A failure is no such answer: HEAD lacks the user's edits.
@@ -32,9 +32,9 @@ export async function takeCommit(root: string, id: string, label: string): Promi
 }
 
 /** Puts the tracked files back and stages them. Files that came later stay. */
-export async function restoreCommit(root: string, commit: string | undefined): Promise<void> {
+export async function restoreCommit(workspace: string, commit: string | undefined): Promise<void> {
   const hash = commit && COMMIT.test(commit) ? commit : null
-  const result = hash && (await git(root, ['checkout', hash, '--', '.'], RESTORE_MS))
+  const result = hash && (await git(workspace, ['checkout', hash, '--', '.'], RESTORE_MS))
   if (result && result.code === 0) return
   logLine('warn', 'checkpoints', `restore failed: ${result ? result.stderr : 'no commit'}`)
   throw new Error('SHADOW_RESTORE_FAILED')

@@ -16,8 +16,8 @@ const MAX_LABEL = 200
  * Takes a snapshot of a workspace to come back to: a commit where git can make one, else copies of the files.
  * @param sessionId the conversation that the state of the files belongs to
  */
-export async function create(root: string, label: string, sessionId?: string): Promise<CheckpointManifest> {
-  const workspace = await existingWorkspace(root)
+export async function create(folder: string, label: string, sessionId?: string): Promise<CheckpointManifest> {
+  const workspace = await existingWorkspace(folder)
   const common = {
     id: Date.now().toString(36) + Math.random().toString(36).slice(2, 8),
     label: label.slice(0, MAX_LABEL) || 'checkpoint',
@@ -42,8 +42,8 @@ async function snapshot(
 }
 
 /** The checkpoints of a workspace, newest first. */
-export async function list(root: string): Promise<CheckpointEntry[]> {
-  const workspace = resolve(root)
+export async function list(folder: string): Promise<CheckpointEntry[]> {
+  const workspace = resolve(folder)
   const manifests = await readManifests()
   return manifests
     .filter((manifest) => manifest.root === workspace)
@@ -57,10 +57,10 @@ export async function list(root: string): Promise<CheckpointEntry[]> {
 }
 
 /** Puts the files of a workspace back as they were. Files that came later stay. */
-export async function restore(root: string, id: string): Promise<CheckpointRestoreResult> {
+export async function restore(folder: string, id: string): Promise<CheckpointRestoreResult> {
   const name = id.replace(/[^\w-]/g, '')
   if (!name) throw new Error('CHECKPOINT_NOT_FOUND')
-  const workspace = await existingWorkspace(root)
+  const workspace = await existingWorkspace(folder)
   const manifest = await readManifest(name)
   if (!manifest) throw new Error('CHECKPOINT_NOT_FOUND')
   if (manifest.root && resolve(manifest.root) !== workspace) throw new Error('CHECKPOINT_ROOT_MISMATCH')
@@ -73,9 +73,9 @@ export async function restore(root: string, id: string): Promise<CheckpointResto
   return { ...common, kind, restored: -1, skipped: 0, ...(commit && { commit }) }
 }
 
-async function existingWorkspace(root: string): Promise<string> {
-  if (!root.trim()) throw new Error('WORKSPACE_REQUIRED')
-  const workspace = resolve(root.trim())
+async function existingWorkspace(folder: string): Promise<string> {
+  if (!folder.trim()) throw new Error('WORKSPACE_REQUIRED')
+  const workspace = resolve(folder.trim())
   if (!(await isFolder(workspace))) throw new Error('WORKSPACE_NOT_FOUND')
   return workspace
 }

@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { platform } from '../../platform/index.ts'
+import { deletePath, readFile, renamePath, writeFile } from './forPage/operations.ts'
+import { readDirTree } from './forPage/tree.ts'
 import { assertSafePath, assertSafeWritePath } from './guards.ts'
-import { deletePath, readFile, renamePath, writeFile } from './operations.ts'
 import { isInside, listAllowedRoots, setConfineRoot } from './roots.ts'
-import { readDirTree } from './tree.ts'
 
 let top: string
 let ws: string
@@ -132,7 +132,7 @@ test('a workspace that is reached through a link can be listed, read and written
 test('the first folder listed becomes the workspace until the user has chosen one', async () => {
   vi.resetModules()
   const roots = await import('./roots.ts')
-  const fresh = await import('./tree.ts')
+  const fresh = await import('./forPage/tree.ts')
   await fresh.readDirTree(ws)
   expect(roots.listAllowedRoots()).toEqual([ws, join(top, 'data')])
   await expect(fresh.readDirTree(outside)).rejects.toThrow('ROOT_OUTSIDE_WORKSPACE')

@@ -13,7 +13,7 @@ const REFUSAL =
 
 export type WriteOp = 'write' | 'createFile' | 'mkdir' | 'delete' | 'rename'
 
-/** Checks a path by its text alone and answers it normalised. A refusal is a code that begins with the label. */
+/** Checks a path by its text alone and returns it normalised. A refusal is a code that begins with the label. */
 export function assertSafePath(path: unknown, label = 'path'): string {
   const file = assertAbs(path, label)
   if (file.includes('\0')) throw refusal(label, 'INVALID')
@@ -35,7 +35,7 @@ export function assertAbs(path: unknown, label: string): string {
 }
 
 /**
- * Checks the folder that a listing or a search starts from, its real location too. The answer keeps the name that the
+ * Checks the folder that a listing or a search starts from, its real location too. What is returned keeps the name that the
  * page knows the folder by, so that the paths below it match those of open files.
  */
 export async function assertSafeExistingRoot(path: unknown, label = 'path'): Promise<string> {

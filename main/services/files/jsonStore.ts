@@ -8,7 +8,7 @@ import { isMissing } from './errorCode.ts'
 export interface JsonStore<T> {
   /** The record as it is on disk, or an empty one. Never throws. */
   read(): T
-  /** Writes what `step` makes of the record, and answers it. Throws when the file cannot be read or written. */
+  /** Writes what `step` makes of the record, and returns that. Throws when the file cannot be read or written. */
   change(step: (record: T) => T): T
 }
 

@@ -8,9 +8,9 @@ function safeRef(ref: string): string | null {
   return /^(?!-)[\w./-]{1,120}$/.test(name) && !name.includes('..') ? name : null
 }
 
-export async function listBranches(root: string): Promise<GitBranch[]> {
+export async function listBranches(workspace: string): Promise<GitBranch[]> {
   const format = '--format=%(refname:lstrip=2)%09%(objectname:short)%09%(HEAD)'
-  const result = await git(root, ['for-each-ref', format, 'refs/heads'])
+  const result = await git(workspace, ['for-each-ref', format, 'refs/heads'])
   if (result.code === 0) return result.stdout.split(/\r?\n/).filter(Boolean).map(branchOf)
   if (NOT_A_REPO.test(result.stderr)) return []
   throw actionError('git branch list', result, 'Open a valid git repository and retry.')
@@ -25,14 +25,14 @@ const OVERWRITES = /would be overwritten|local changes|uncommitted changes|would
 const CONFLICT = /unmerged|conflict|merge in progress|resolve your current index|index first/i
 
 /** Switches to a branch. What the user has not committed is never lost. */
-export async function checkout(root: string, branch: string): Promise<true> {
+export async function checkout(workspace: string, branch: string): Promise<true> {
   const ref = safeRef(branch)
   if (!ref)
     throw new Error(
       'INVALID_REF: use a branch name of 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash).',
     )
   // Without the dashes a folder of that name would count too, and git would throw its edits away.
-  const result = await git(root, ['checkout', ref, '--'])
+  const result = await git(workspace, ['checkout', ref, '--'])
   if (result.code === 0) return true
 
   const output = result.stdout + result.stderr
@@ -53,7 +53,7 @@ export async function checkout(root: string, branch: string): Promise<true> {
 }
 
 export async function createBranch(
-  root: string,
+  workspace: string,
   name: string,
   { startPoint = '', checkout = false }: GitBranchOptions = {},
 ): Promise<GitBranch> {
@@ -62,24 +62,24 @@ export async function createBranch(
     throw new Error(
       'INVALID_BRANCH: use 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash, no "..").',
     )
-  const start = startPoint.trim() ? [await existingStart(root, startPoint)] : []
-  const result = await git(root, [...(checkout ? ['checkout', '-b'] : ['branch']), branch, ...start])
+  const start = startPoint.trim() ? [await existingStart(workspace, startPoint)] : []
+  const result = await git(workspace, [...(checkout ? ['checkout', '-b'] : ['branch']), branch, ...start])
   if (result.code !== 0) {
     const reason = (result.stderr.trim() || result.stdout.trim()).slice(0, 400)
     throw new Error(`git branch create failed: ${reason}. Pick a different name or check the start point.`)
   }
   // A branch of a repository without commits has no hash yet.
-  const { code, stdout } = await git(root, ['rev-parse', '--short', `refs/heads/${branch}`])
+  const { code, stdout } = await git(workspace, ['rev-parse', '--short', `refs/heads/${branch}`])
   return { name: branch, hash: code === 0 ? stdout.trim() : '', current: checkout }
 }
 
-async function existingStart(root: string, startPoint: string): Promise<string> {
+async function existingStart(workspace: string, startPoint: string): Promise<string> {
   const start = safeRef(startPoint)
   if (!start)
     throw new Error(
       'INVALID_START_POINT: use a branch, tag or commit ref (letters, digits, dots, dashes, slashes).',
     )
-  const { code } = await git(root, ['rev-parse', '--verify', `${start}^{commit}`])
+  const { code } = await git(workspace, ['rev-parse', '--verify', `${start}^{commit}`])
   if (code === 0) return start
   throw new Error(
     `BRANCH_START_MISSING: the start point "${start}" does not exist (unborn HEAD?). Commit first or pass an existing ref.`,

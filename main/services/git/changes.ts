@@ -3,13 +3,13 @@ import { actionError, NOT_A_REPO, reasonOf } from './errors.ts'
 import { type GitResult, git } from './run.ts'
 
 /** Paths are names, not patterns: `[id].tsx` must not mean `i.tsx` too. */
-const onPaths = (root: string, args: readonly string[]): Promise<GitResult> =>
-  git(root, ['--literal-pathspecs', ...args])
+const onPaths = (workspace: string, args: readonly string[]): Promise<GitResult> =>
+  git(workspace, ['--literal-pathspecs', ...args])
 
 /** What is not staged yet, then what is; of one path or of the whole repository. */
-export async function diff(root: string, path?: string): Promise<GitDiffPatch[]> {
+export async function diff(workspace: string, path?: string): Promise<GitDiffPatch[]> {
   const run = (...options: string[]) =>
-    onPaths(root, ['diff', ...options, '--no-color', '--no-ext-diff', ...(path ? ['--', path] : [])])
+    onPaths(workspace, ['diff', ...options, '--no-color', '--no-ext-diff', ...(path ? ['--', path] : [])])
   const [tree, index] = await Promise.all([run(), run('--cached')])
   const failed = [tree, index].find(({ code }) => code !== 0)
   if (failed && NOT_A_REPO.test(failed.stderr)) return []
@@ -21,12 +21,12 @@ export async function diff(root: string, path?: string): Promise<GitDiffPatch[]>
 }
 
 /** Stages each path, or takes it back out of the index when a "!" stands before it. One failure stops no other. */
-export async function stage(root: string, paths: readonly string[]): Promise<true> {
+export async function stage(workspace: string, paths: readonly string[]): Promise<true> {
   const failures: string[] = []
   for (const entry of paths.filter((path) => path.trim())) {
     const path = entry.startsWith('!') ? entry.slice(1).trim() : entry
     const [verb, ...options] = path === entry ? ['add'] : ['reset', 'HEAD']
-    const result = await onPaths(root, [verb, ...options, '--', path])
+    const result = await onPaths(workspace, [verb, ...options, '--', path])
     if (result.code !== 0) failures.push(`${path}: git ${verb} failed (${reasonOf(result)})`)
   }
   if (failures.length === 0) return true

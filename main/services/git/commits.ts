@@ -8,15 +8,15 @@ const NOTHING_STAGED = /nothing (?:added )?to commit|no changes added/
 const CONFLICT =
   /unmerged|conflict|merge in progress|MERGE_HEAD|not concluded your merge|resolve your current index/i
 
-/** Commits what is staged and answers the short hash; an empty text when nothing is staged. */
-export async function commit(root: string, message: string): Promise<string> {
+/** Commits what is staged and returns the short hash; an empty text when nothing is staged. */
+export async function commit(workspace: string, message: string): Promise<string> {
   if (!message.trim())
     throw new Error('git commit failed: the commit message is empty. Provide a message and retry.')
-  const attempt = () => git(root, ['commit', '-m', message])
+  const attempt = () => git(workspace, ['commit', '-m', message])
   let result = await attempt()
   // A hook may speak of an identity too: only a missing one is made up.
-  if (lacksIdentity(result) && (await completeIdentity(root))) result = await attempt()
-  if (result.code === 0) return hashOf(root, result.stdout)
+  if (lacksIdentity(result) && (await completeIdentity(workspace))) result = await attempt()
+  if (result.code === 0) return hashOf(workspace, result.stdout)
 
   const output = result.stdout + result.stderr
   if (NOTHING_STAGED.test(output)) return ''
@@ -33,16 +33,16 @@ export async function commit(root: string, message: string): Promise<string> {
 
 const lacksIdentity = ({ code, stderr }: GitResult): boolean => code !== 0 && NO_IDENTITY.test(stderr)
 
-async function hashOf(root: string, report: string): Promise<string> {
-  const { code, stdout } = await git(root, ['rev-parse', '--short', 'HEAD'])
+async function hashOf(workspace: string, report: string): Promise<string> {
+  const { code, stdout } = await git(workspace, ['rev-parse', '--short', 'HEAD'])
   return code === 0 ? stdout.trim() : (report.match(/\b[0-9a-f]{7,40}\b/)?.[0] ?? '')
 }
 
 /** The newest commits first: 30 of them unless asked for more, never over 200. */
-export async function log(root: string, count = 30): Promise<GitLogEntry[]> {
+export async function log(workspace: string, count = 30): Promise<GitLogEntry[]> {
   const limit = Math.min(Math.max(Math.trunc(count) || 30, 1), 200)
   const format = '--pretty=format:%h%x09%an%x09%ad%x09%s'
-  const result = await git(root, ['log', '-n', String(limit), format, '--date=short'])
+  const result = await git(workspace, ['log', '-n', String(limit), format, '--date=short'])
   if (result.code === 0) return linesOf(result.stdout).map(entryOf)
   if (/does not have any commits|not a git repository/i.test(result.stderr)) return []
   throw actionError('git log', result, 'Open a repository with at least one commit.')

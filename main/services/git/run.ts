@@ -18,8 +18,12 @@ export interface GitResult {
 }
 
 /** Runs git on the repository that holds a folder. Never rejects. */
-export async function git(root: string, args: readonly string[], timeoutMs = TIMEOUT_MS): Promise<GitResult> {
-  const run = await runProgram('git', ['-c', 'core.quotePath=false', '-C', resolve(root), ...args], {
+export async function git(
+  workspace: string,
+  args: readonly string[],
+  timeoutMs = TIMEOUT_MS,
+): Promise<GitResult> {
+  const run = await runProgram('git', ['-c', 'core.quotePath=false', '-C', resolve(workspace), ...args], {
     // The folder may be missing; git itself says so best.
     cwd: platform().paths.home(),
     env: gitEnv(),

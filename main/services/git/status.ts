@@ -3,11 +3,11 @@ import { type GitChange, type GitStatus, isConflictStatus } from '../../../share
 import { actionError, NOT_A_REPO } from './errors.ts'
 import { git } from './run.ts'
 
-/** The branch and what has changed, by paths that start at `root`. Null when that is in no repository. */
-export async function status(root: string): Promise<GitStatus | null> {
+/** The branch and what has changed, by paths that start at `workspace`. Null when that is in no repository. */
+export async function status(workspace: string): Promise<GitStatus | null> {
   const [result, prefix] = await Promise.all([
-    git(root, ['status', '--porcelain=v1', '-b', '-z']),
-    git(root, ['rev-parse', '--show-prefix']),
+    git(workspace, ['status', '--porcelain=v1', '-b', '-z']),
+    git(workspace, ['rev-parse', '--show-prefix']),
   ])
   if (result.code === 0) return parseStatus(result.stdout, prefix.stdout.replace(/\n$/, ''))
   if (NOT_A_REPO.test(result.stderr)) return null

@@ -1,9 +1,9 @@
-import { REDACT_RULES } from './redactRules.ts'
+import { SECRET_SHAPES } from '../log/secretShapes.ts'
 
 /** A tool's output or an error text as people may see it: each secret replaced by a label that names its kind. */
 export function redactSecrets(text: string): string {
   if (text.length < 8) return text
-  return REDACT_RULES.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text)
+  return SECRET_SHAPES.reduce((rest, [shape, label]) => rest.replace(shape, label), text)
 }
 
 const ADDRESS_LOGIN = /([a-z][a-z0-9+.-]{0,60}:\/\/)[^\s/@]+@/gi

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
-import { CURRENT_SCHEMA_VERSION, normalizeAllowModelFailover } from '../../../shared/settings.ts'
+import { CURRENT_SCHEMA_VERSION, normalizeAllowModelFailover } from '../../../shared/settings/settings.ts'
 
 /** Brings a stored record to the current schema; a current or newer one comes back as it is. */
 export function migrateSettings(stored: Record<string, unknown>): Record<string, unknown> {

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
-import type { AppSettings } from '../../../shared/settings.ts'
+import type { AppSettings } from '../../../shared/settings/settings.ts'
 import { CLEAR, decode, decryptSecret, encryptSecret, isMaskedSecret, maskSecret } from './secretCodec.ts'
 
 /** Where a secret stands, as a text that can be looked up: `["mcpServers","srv-1","env","TOKEN"]`. */

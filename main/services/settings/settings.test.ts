@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DEFAULT_SETTINGS } from '../../../shared/settings.ts'
+import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import type { Keystore } from '../../platform/types.ts'
 
@@ -193,15 +193,25 @@ test('a keystore that is locked for a while costs no secret', async () => {
 
 test('a save from the page undoes nothing that the main half has stored since', async () => {
   const { getSettings, readSettingsForPage, saveSettings, saveSettingsFromPage } = await start(fakeKeystore())
-  const page = readSettingsForPage()
+  readSettingsForPage()
   saveSettings({ ...getSettings(), apiServer: { enabled: true, token: 'server-1234567890' } })
   const { apiServer } = getSettings()
   expect(apiServer.token).toMatch(/^enc:/)
 
-  saveSettingsFromPage({ ...page, fontSize: 15, memory: 'Be brief.' })
-  saveSettingsFromPage({ ...page, fontSize: 15 })
-  expect(getSettings()).toMatchObject({ fontSize: 15, apiServer })
+  saveSettingsFromPage({ fontSize: 15, memory: 'Be brief.' })
+  saveSettingsFromPage({ theme: 'light', memory: null })
+  expect(getSettings()).toMatchObject({ fontSize: 15, theme: 'light', apiServer })
   expect(getSettings()).not.toHaveProperty('memory')
+})
+
+test('a change of one provider leaves its key and all other providers', async () => {
+  const { getSettings, saveSettingsFromPage } = await start(fakeKeystore())
+  const openai = { apiKey: 'sk-test-1234567890abcd', baseUrl: 'https://x', lastModelWarning: 'old' }
+  const xai = { apiKey: 'xai-1234567890' }
+  saveSettingsFromPage({ providers: { openai, xai, qwen: { enabled: true } } })
+  saveSettingsFromPage({ providers: { openai: { enabled: true, lastModelWarning: null }, qwen: null } })
+  const { apiKey, baseUrl } = openai
+  expect(getSettings().providers).toEqual({ openai: { apiKey, baseUrl, enabled: true }, xai })
 })
 
 test.each([[null], [5], ['text'], [[]]])('the page cannot save %j', async (record) => {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
@@ -8,7 +8,7 @@ import {
   CURRENT_SCHEMA_VERSION,
   DEFAULT_SETTINGS,
   normalizeAllowModelFailover,
-} from '../../../shared/settings.ts'
+} from '../../../shared/settings/settings.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomicSync } from '../files/atomicWrite.ts'
 import { isMissing } from '../files/errorCode.ts'
@@ -42,7 +42,7 @@ export function getSettings(): Readonly<AppSettings> {
 
 /**
  * Writes a whole record: what it lacks is gone. A secret may come readable, as stored, or as the mask that the page
- * got, which keeps the stored one. Answers the settings as read back; throws when the file cannot be written.
+ * got, which keeps the stored one. Returns the settings as read back; throws when the file cannot be written.
  */
 export function saveSettings(settings: AppSettings): Readonly<AppSettings> {
   const path = settingsPath()
@@ -60,7 +60,7 @@ export function saveSettings(settings: AppSettings): Readonly<AppSettings> {
   }
   const { record, held } = encodeSecrets(whole, stored ?? {}, heldSecrets)
   if (!stored && existsSync(path)) setAside(path)
-  writeAtomicSync(path, jsonText(record))
+  write(path, record)
   heldSecrets = held
   // Two writes within a millisecond can leave the file's time as it was.
   invalidateSettingsCache()
@@ -99,12 +99,18 @@ function migrated(path: string, stored: Record<string, unknown>): Record<string,
   const current = migrateSettings(stored)
   if (current === stored) return stored
   try {
-    writeAtomicSync(path, jsonText(current))
+    write(path, current)
   } catch (error) {
     // The next read migrates again.
     logLine('warn', 'settings', `The migrated settings could not be written: ${error}`)
   }
   return current
+}
+
+function write(path: string, record: Record<string, unknown>): void {
+  // Replacing the file would not ask whether it may be written.
+  if (existsSync(path)) accessSync(path, constants.W_OK)
+  writeAtomicSync(path, jsonText(record))
 }
 
 const GROUPS = ['model', 'apiServer', 'editor', 'terminal', 'logs', 'voice', 'embeddings', 'agent'] as const

@@ -23,10 +23,8 @@ test.each([
   expect(defsForProfile(CORE_DEFS, profile)).toHaveLength(count)
 })
 
-test('the name sets hold names of the catalogue, none in both', () => {
-  const both = [...ESSENTIAL_TOOL_NAMES, ...ADVANCED_TOOL_NAMES]
-  expect(both.filter((name) => !names.has(name))).toEqual([])
-  expect(new Set(both).size).toBe(both.length)
+test('no tool is both essential and advanced', () => {
+  expect([...ESSENTIAL_TOOL_NAMES].filter((name) => ADVANCED_TOOL_NAMES.has(name))).toEqual([])
 })
 
 test.each([

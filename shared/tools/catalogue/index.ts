@@ -21,11 +21,13 @@ const ROWS = {
   ...BROWSER_TOOLS,
 }
 
+export type ToolName = keyof typeof ROWS
+
 /**
  * The order in which a model reads the tools. It weighs: earlier tools are chosen more readily, the first
  * eight are named to a model that invents one, and between two near misses the earlier is suggested.
  */
-const ORDER: readonly (keyof typeof ROWS)[] = [
+const ORDER: readonly ToolName[] = [
   'list_dir',
   'read_file',
   'read_image',

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useT } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import type { PendingApproval } from '../../store/state.ts'
+import type { PendingApproval } from '../../store/state/conversation.ts'
 import { Button } from '../ui/Button.tsx'
 import { TextInput } from '../ui/inputs.tsx'
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PendingApproval } from '../../store/state.ts'
+import type { PendingApproval } from '../../store/state/conversation.ts'
 import { approvalForm, approvalKeyAction } from './approval.ts'
 
 const request = (more: Partial<PendingApproval>): PendingApproval => ({

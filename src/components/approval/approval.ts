@@ -1,5 +1,5 @@
 import type { PermissionDecisionAction } from '../../../shared/run/vocabulary.ts'
-import type { PendingApproval } from '../../store/state.ts'
+import type { PendingApproval } from '../../store/state/conversation.ts'
 
 export interface ApprovalButton {
   action: PermissionDecisionAction

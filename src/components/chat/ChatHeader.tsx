@@ -1,9 +1,10 @@
 import { Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
 import { PERMISSION_MODES } from '../../../shared/run/vocabulary.ts'
-import { useModelPicker, useViewOpener } from '../../hooks/surfaces.ts'
+import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
+import { nextInCycle } from '../../lib/cycle.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { nextInCycle } from '../../store/state.ts'
+import { ModelChip } from '../composer/ModelChip.tsx'
 import { IconButton } from '../ui/Button.tsx'
 import { Kbd } from '../ui/marks.tsx'
 import { MoreActionsMenu } from './MoreActionsMenu.tsx'
@@ -14,9 +15,7 @@ export function ChatHeader() {
   const running = useAppStore((s) => s.running)
   const isAlone = useAppStore((s) => s.focusMode)
   const mode = useAppStore((s) => s.settings.permissionMode)
-  const { provider, model } = useAppStore((s) => s.settings.model)
   const { setMode, newSession, setFocusMode } = useAppStore.getState()
-  const chooseModel = useModelPicker()
   const openSessions = useViewOpener()('sessions')
   const focusLabel = t(isAlone ? 'chat.focusExit' : 'chat.focusEnter')
   const FocusIcon = isAlone ? Minimize2 : Maximize2
@@ -53,17 +52,7 @@ export function ChatHeader() {
       </div>
       <div className="chat-head-row">
         <SessionTitle />
-        <button
-          type="button"
-          className="chat-pill"
-          dir="ltr"
-          aria-label={t('mp.title')}
-          title={`${provider}/${model}`}
-          disabled={!chooseModel}
-          onClick={chooseModel}
-        >
-          {model.split('/').at(-1)}
-        </button>
+        <ModelChip className="chat-pill" label="mp.title" />
         <button
           type="button"
           className="chat-pill"

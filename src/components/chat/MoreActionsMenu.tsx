@@ -1,16 +1,15 @@
-import { Ellipsis, FoldVertical, GraduationCap } from 'lucide-react'
-import { useViewOpener } from '../../hooks/surfaces.ts'
+import { Ellipsis } from 'lucide-react'
+import type { CommandId } from '../../commands/table.ts'
 import { useT } from '../../hooks/useT.ts'
-import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
-import { Menu, MenuItem } from '../ui/Menu.tsx'
+import { CommandItem } from '../ui/CommandItem.tsx'
+import { Menu } from '../ui/Menu.tsx'
+
+const ACTIONS: readonly CommandId[] = ['openSkills', 'compact']
 
 /** What can be done with the conversation, besides talking. */
 export function MoreActionsMenu() {
   const t = useT()
-  const running = useAppStore((s) => s.running)
-  const { sendMessage } = useAppStore.getState()
-  const openSkills = useViewOpener()('skills')
   return (
     <Menu
       label={t('chat.more')}
@@ -27,17 +26,9 @@ export function MoreActionsMenu() {
         </IconButton>
       )}
     >
-      {openSkills && (
-        <MenuItem icon={<GraduationCap size={14} aria-hidden />} onClick={openSkills}>
-          {t('chat.skills')}
-        </MenuItem>
-      )}
-      <MenuItem
-        icon={<FoldVertical size={14} aria-hidden />}
-        onClick={running ? undefined : () => void sendMessage('/compact')}
-      >
-        {t('chat.compact')}
-      </MenuItem>
+      {ACTIONS.map((id) => (
+        <CommandItem key={id} id={id} />
+      ))}
     </Menu>
   )
 }

@@ -1,8 +1,8 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
+import { appendToDraft, setDraftText, useDraft } from '../../store/draft.ts'
 import { attachFiles } from './attach.ts'
-import { appendToDraft, setDraftText, useDraft } from './draft.ts'
 import { sendDraft, steerWithDraft, stopRun, unansweredPrompt } from './send.ts'
 
 export function ComposerInput() {

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useT } from '../../hooks/useT.ts'
-import { removeDraftImage, useDraft } from './draft.ts'
+import { removeDraftImage, useDraft } from '../../store/draft.ts'
 
 /** The images that go along with the next message. */
 export function DraftImages() {

@@ -1,6 +1,6 @@
 import { makeTranslator } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { appendToDraft, useDraft } from './draft.ts'
+import { appendToDraft, useDraft } from '../../store/draft.ts'
 
 const IMAGES_MAX = 5
 const IMAGE_BYTES_MAX = 5 * 1024 * 1024

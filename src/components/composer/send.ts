@@ -1,7 +1,8 @@
+import { isSentIntoRun, isTyped } from '../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { makeTranslator } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { setDraftText, useDraft } from './draft.ts'
+import { setDraftText, useDraft } from '../../store/draft.ts'
 
 const store = useAppStore.getState
 
@@ -40,6 +41,6 @@ export async function stopRun(): Promise<void> {
 
 /** The user's last message, as long as nobody has answered it. */
 export function unansweredPrompt(rows: readonly ChatMessage[]): string | undefined {
-  const last = rows.findLast(({ model }) => model !== 'steer' && model !== 'queued')
-  return last?.role === 'user' ? last.content : undefined
+  const last = rows.findLast((row) => !isSentIntoRun(row))
+  return last && isTyped(last) ? last.content : undefined
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { traitOf } from '../../../shared/tools/traits.ts'
 
 export interface DiffTexts {
   oldText: string
@@ -10,13 +11,12 @@ export function diffTextsFromToolArgs(
   tool: string,
   args: Readonly<Record<string, unknown>>,
 ): DiffTexts | undefined {
-  if (tool === 'edit_file') {
-    const edit = editOf(args)
-    return edit && edit.oldText !== edit.newText ? edit : undefined
-  }
-  if (tool === 'write_file') return newFile(args.content)
-  if (tool === 'multi_edit' && Array.isArray(args.edits)) return newFile(args.edits.reduce(applied, ''))
-  return undefined
+  const { does } = traitOf(tool)
+  if (does === 'create') return newFile(args.content)
+  if (does !== 'edit') return undefined
+  if (Array.isArray(args.edits)) return newFile(args.edits.reduce(applied, ''))
+  const edit = editOf(args)
+  return edit && edit.oldText !== edit.newText ? edit : undefined
 }
 
 function editOf(value: unknown): DiffTexts | undefined {

@@ -1,4 +1,4 @@
-import type { ProofGate } from '../../store/state.ts'
+import type { ProofGate } from '../../store/state/conversation.ts'
 
 export type Verdict = 'ok' | 'partial' | 'bad' | 'unknown'
 

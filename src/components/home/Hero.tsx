@@ -11,7 +11,7 @@ import { HomeGlyph } from './HomeGlyph.tsx'
 export function Hero() {
   const t = useT()
   const language = useAppStore((s) => s.settings.language)
-  const wsPath = useAppStore((s) => s.wsPath)
+  const workspace = useAppStore((s) => s.workspace)
   const { openFolderDialog } = useAppStore.getState()
   // Not renewed while the page stands: a greeting that changes by itself would only startle.
   const greeting = useMemo(() => pickLang(language, greetingAt(new Date().getHours())), [language])
@@ -21,9 +21,9 @@ export function Hero() {
       <div className="eyebrow">{pickLang(language, { en: '00 / HOME', ar: '٠٠ / الرئيسية' })}</div>
       <h1>{greeting}</h1>
       <p>
-        {wsPath ? (
+        {workspace ? (
           <>
-            {t('home.workspace')}: <code dir="ltr">{leafName(wsPath)}</code>
+            {t('home.workspace')}: <code dir="ltr">{leafName(workspace)}</code>
           </>
         ) : (
           t('home.noWorkspace')

@@ -1,6 +1,6 @@
+import { fields as f } from '../../../shared/settings/fields.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useT } from '../../hooks/useT.ts'
-import { fields as f } from '../../lib/settings/fields.ts'
 
 /** A small window that wears the settings below it. */
 export function AppearancePreview() {

@@ -1,4 +1,4 @@
-import { fields as f } from '../../lib/settings/fields.ts'
+import { fields as f } from '../../../shared/settings/fields.ts'
 import { ChoiceRow } from './kit/rows.tsx'
 
 /** Each language under its own name, so that nobody is locked out of theirs. */

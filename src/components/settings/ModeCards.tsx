@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
+import { fields as f } from '../../../shared/settings/fields.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useT } from '../../hooks/useT.ts'
-import { fields as f } from '../../lib/settings/fields.ts'
 import { Stamp } from '../ui/marks.tsx'
 
 /** How much the agent may do without asking. */

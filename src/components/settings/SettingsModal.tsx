@@ -1,18 +1,17 @@
+import './texts.ts'
 import { useT, useText } from '../../hooks/useT.ts'
-import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Modal } from '../ui/Modal.tsx'
 import { SectionList } from './SectionList.tsx'
 import { SectionStrip } from './SectionStrip.tsx'
 import { resolveSettingsSection } from './sections.tsx'
 
-/** Where every setting is. Any screen opens it at a section, through the store or with the window event. */
+/** Where every setting is. Any screen opens it at a section, through the store. */
 export function SettingsModal() {
   const t = useT()
   const text = useText()
   const open = useAppStore((s) => s.settingsOpen)
   const section = resolveSettingsSection(useAppStore((s) => s.settingsSection))
-  useWindowEvent('varova:open-settings', ({ section }) => select(resolveSettingsSection(section).id))
 
   return (
     <Modal

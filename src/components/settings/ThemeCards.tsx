@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react'
+import { fields as f, type Theme } from '../../../shared/settings/fields.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useText } from '../../hooks/useT.ts'
 import type { Text } from '../../i18n/dictionary.ts'
-import { fields as f } from '../../lib/settings/fields.ts'
-import { THEME_META, type Theme } from '../../lib/settings/themes.ts'
+import { THEME_META } from './themes.ts'
 
 interface ThemeCardsProps {
   /** What the page calls the theme that follows the system. */

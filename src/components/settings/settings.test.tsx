@@ -3,13 +3,12 @@ import { beforeEach, expect, test } from 'vitest'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { uiStrings } from '../../i18n/dictionary.ts'
 import { useToasts } from '../../lib/toasts.ts'
-import { sendWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { SettingsModal } from './SettingsModal.tsx'
 import { SETTINGS_GROUPS } from './sections.tsx'
 
 const store = () => useAppStore.getState()
-const open = (section: string) => act(() => sendWindowEvent('varova:open-settings', { section }))
+const open = (section: string) => act(() => store().setSettings(true, section))
 const title = () => screen.getByRole('heading', { level: 2 }).textContent
 const switchOf = (name: string) => screen.getByRole('switch', { name })
 const option = (name: string) => screen.getByRole('radio', { name })
@@ -19,7 +18,7 @@ beforeEach(() => {
   fakeBridge.answer({ saveSettings: (settings) => settings })
 })
 
-test('the window event opens a section, and the first one for a name that is none', () => {
+test('a section opens by its name, and the first one for a name that is none', () => {
   render(<SettingsModal />)
   expect(screen.queryByRole('dialog')).toBeNull()
   open('appearance')

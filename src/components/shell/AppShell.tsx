@@ -4,29 +4,36 @@ import { SurfacesContext, useSurfaces, useViewOpener } from '../../hooks/surface
 import { sendWindowEvent, useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Spinner } from '../ui/Spinner.tsx'
+import { Dialogs } from './Dialogs.tsx'
 import { NavRail } from './rail/NavRail.tsx'
 import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
 import { StatusBar } from './status/StatusBar.tsx'
 import { TopBar } from './topbar/TopBar.tsx'
 import { useAppearance } from './useAppearance.ts'
 import { useGlobalKeys } from './useGlobalKeys.ts'
-import { SURFACES } from './views.ts'
+import { useKnownSurfaces } from './useKnownSurfaces.ts'
+import { useQuietLoading } from './useQuietLoading.ts'
+import { SOON, SURFACES } from './views.ts'
 import { WorkSlot } from './WorkSlot.tsx'
 
 /** The window: everything that stands around the conversation and the work. */
-export const AppShell = () => (
-  <SurfacesContext value={SURFACES}>
-    <Shell />
-  </SurfacesContext>
-)
+export function AppShell() {
+  useQuietLoading(SOON)
+  return (
+    <SurfacesContext value={SURFACES}>
+      <Shell />
+    </SurfacesContext>
+  )
+}
 
 export function Shell() {
   const booted = useAppStore((s) => s.booted)
   const chatOpen = useAppStore((s) => s.chatOpen)
   const focusMode = useAppStore((s) => s.focusMode)
-  const { chat: Chat, preview, terminal, files, ...dialogs } = useSurfaces().panels
+  const { chat: Chat } = useSurfaces().panels
   const openSearch = useViewOpener()('search')
   useAppearance()
+  useKnownSurfaces()
   useGlobalKeys()
   useWindowEvent('varova:open-search', () => openSearch?.())
   useEffect(() => {
@@ -57,9 +64,7 @@ export function Shell() {
         {!focusMode && <WorkSlot />}
       </div>
       {!focusMode && <StatusBar />}
-      {Object.entries(dialogs).map(([name, Dialog]) => (
-        <Dialog key={name} />
-      ))}
+      <Dialogs />
     </div>
   )
 }

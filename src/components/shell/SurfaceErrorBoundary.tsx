@@ -4,10 +4,13 @@ import { pickLang } from '../../i18n/translator.ts'
 import { errorTextOf } from '../../lib/errors.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Button } from '../ui/Button.tsx'
+import { Modal } from '../ui/Modal.tsx'
 
 interface Props {
   /** The surface's name. */
   surface: string
+  /** For a dialog: what went wrong is told in its place, and can be closed. */
+  onClose?: () => void
   children: ReactNode
 }
 
@@ -25,10 +28,10 @@ export class SurfaceErrorBoundary extends Component<Props, { error: unknown }> {
 
   override render() {
     const { error } = this.state
-    const { surface, children } = this.props
+    const { surface, onClose, children } = this.props
     if (error === null) return children
     const { language } = useAppStore.getState().settings
-    return (
+    const notice = (
       <div className="surface-error" role="alert">
         <strong>
           {pickLang(language, {
@@ -41,6 +44,16 @@ export class SurfaceErrorBoundary extends Component<Props, { error: unknown }> {
           {pickLang(language, { en: 'Try again', ar: 'أعد المحاولة' })}
         </Button>
       </div>
+    )
+    if (!onClose) return notice
+    return (
+      <Modal
+        open
+        onClose={onClose}
+        title={pickLang(language, { en: 'Something went wrong', ar: 'حدث خطأ ما' })}
+      >
+        {notice}
+      </Modal>
     )
   }
 }

@@ -4,6 +4,7 @@ import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { WorkspaceIcon } from '../icons/index.tsx'
+import { lazySurface } from '../ui/lazySurface.tsx'
 import { Modal } from '../ui/Modal.tsx'
 import { Shell } from './AppShell.tsx'
 import { appearanceOf } from './useAppearance.ts'
@@ -127,6 +128,21 @@ test('a surface that cannot be drawn leaves the others alone, and can be tried a
   isBroken = false
   fireEvent.click(screen.getByText('Try again'))
   expect(screen.getByText('the chat')).toBeTruthy()
+})
+
+test('a dialog is fetched when it is opened, and anew after that has failed', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const fetchScript = vi.fn().mockRejectedValueOnce(new Error('script is gone'))
+  fetchScript.mockResolvedValue(() => <p>the settings</p>)
+  shell({ views: [], panels: { settings: lazySurface(fetchScript) } })
+  expect(fetchScript).not.toBeCalled()
+
+  act(() => store().setSettings(true))
+  expect(await screen.findByText('script is gone')).toBeTruthy()
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+  act(() => store().setSettings(true))
+  expect(await screen.findByText('the settings')).toBeTruthy()
 })
 
 test('no theme is shown in place of the stored one', () => {

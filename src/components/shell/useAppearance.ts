@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { UiSettings } from '../../../shared/settings.ts'
+import type { UiSettings } from '../../../shared/settings/settings.ts'
 import { useAppStore } from '../../store/appStore.ts'
 
 /** Writes the appearance settings on the page's root, where the style sheet reads them. */

@@ -85,7 +85,8 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   },
   compaction_done: ({ rows }, { summary }) => {
     const task = lastUserTask(rows)
-    const head = appendUserRow([], { content: `[Compacted context]\n${summary}`, covers: rows.at(-1)?.id })
+    const content = `[Compacted context]\n${summary}`
+    const head = appendUserRow([], { from: 'engine', content, covers: rows.at(-1)?.id })
     return {
       rows: [...head, ...endStreaming(rows)],
       ...(task && { state: { continueHint: { task, reason: 'compacted' } } }),

@@ -4,12 +4,18 @@ import { buildTaskReport, errorReport, fallbackTaskReport, settleTaskReport } fr
 import { showRunReportToast } from '../run/reportToast.ts'
 import type { AppState } from '../state.ts'
 import type { Effect } from './effect.ts'
+import { appendReply } from './rows.ts'
 
 /** The page without a run. */
 export const IDLE = { running: false, runStartedAt: null, steerPending: false } satisfies Partial<AppState>
 
-/** The engine's own report follows. This one stands for the case that it doesn't. */
+/** The failure stands in the conversation. The engine's own report follows; this one is for the case that it doesn't. */
 export const onError: Effect<'error'> = ({ rows, run, isArabic }, event) => ({
+  rows: appendReply(rows, {
+    model: 'error',
+    content: event.message,
+    ...(event.code && { code: event.code }),
+  }),
   state: {
     ...IDLE,
     liveStreamChars: 0,
@@ -39,7 +45,7 @@ export const onAborted: Effect<'aborted'> = ({ rows, run, isArabic, store }) => 
 const FINISHED = new Set(['completed', 'end_turn', 'tool_use'])
 
 export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic, store }, event) => {
-  const report = buildTaskReport(event, isArabic, run.errorKey)
+  const report = buildTaskReport(event, isArabic, run.errorCode)
   const stoppedEarly = report.partial || !FINISHED.has(report.stopReason ?? 'completed')
   const continueReason = report.outcome !== 'completed' ? 'error' : stoppedEarly ? 'truncated' : undefined
   return {

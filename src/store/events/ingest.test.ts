@@ -182,6 +182,25 @@ test('a failed run has one report and one toast, and can be continued', async ()
   expect(store().continueHint).toEqual({ task: 'Add tests', reason: 'error' })
 })
 
+test('the summary of a compaction is the word of the engine, not of the user', async () => {
+  await store().sendMessage('Task')
+  receive({ type: 'compaction_done', summary: 's' }, end)
+  expect(rows().map(({ role, from }) => `${role} of the ${from}`)).toEqual([
+    'user of the engine',
+    'user of the user',
+  ])
+})
+
+test('a failure stands in the conversation, and its toast and report are in the language of the page', async () => {
+  await store().sendMessage('Add tests')
+  useAppStore.setState((s) => ({ settings: { ...s.settings, language: 'ar' } }))
+  const message = 'Invalid API key (401). Check Settings → AI providers.'
+  receive({ type: 'error', message, code: 'invalid_key' }, { ...failure, summary: message }, end)
+  expect(rows().at(-1)).toMatchObject({ model: 'error', content: message, code: 'invalid_key' })
+  expect(store().lastTaskReport?.summary).toMatch(/^المزوّد رفض بيانات الاعتماد/)
+  expect(toasts()).toEqual([expect.stringContaining('المزوّد رفض بيانات الاعتماد')])
+})
+
 test.each<[string, AgentEvent[], string | undefined, string]>([
   ['completed', [{ ...report, stopReason: 'end_turn' }], undefined, 'completed'],
   ['cut short', [{ ...report, stopReason: 'max_tokens' }], 'truncated', 'completed'],

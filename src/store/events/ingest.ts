@@ -62,11 +62,11 @@ export const eventSlice: Slice<EventActions> = (set, get) => {
 
   function fold(event: AgentEvent): void {
     const store = get()
-    const { session, wsPath } = store
+    const { session, workspace } = store
     const run = runRecord()
     const isArabic = store.settings.language === 'ar'
     const closing = isClosing(event)
-    trackRunEvent(run, event, { wsPath, isArabic })
+    trackRunEvent(run, event, { workspace, isArabic })
     countActivity(run.activity, event)
     if (closing) {
       stopWatchdog()

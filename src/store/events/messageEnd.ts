@@ -1,9 +1,10 @@
+import { stripGoalMarker } from '../../../shared/run/goalMarker.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { addUsage, runUsageFromEvent } from '../../lib/usage.ts'
 import { withUsage } from '../usageLog.ts'
 import type { Effect } from './effect.ts'
-import { appendReply, dropGoalMarkerLines, type Rows } from './rows.ts'
+import { appendReply, type Rows } from './rows.ts'
 
 /** The reply is complete. What the run has used goes to it, to the conversation and to the daily log. */
 export const messageEnd: Effect<'message_end'> = ({ rows, store, run }, { usage, thinkMs = Number.NaN }) => {
@@ -15,7 +16,7 @@ export const messageEnd: Effect<'message_end'> = ({ rows, store, run }, { usage,
       ? {
           ...row,
           streaming: false,
-          content: dropGoalMarkerLines(row.content),
+          content: stripGoalMarker(row.content),
           ...(used && { usage: used }),
           ...(thinkMs >= 0 && { thinkMs }),
         }

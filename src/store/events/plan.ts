@@ -1,5 +1,5 @@
 import type { EventOf } from '../../../shared/run/events.ts'
-import type { PlanProposal } from '../state.ts'
+import type { PlanProposal } from '../state/conversation.ts'
 import type { Effect } from './effect.ts'
 import { appendReply, closeTrailingStream } from './rows.ts'
 

@@ -1,10 +1,11 @@
 import type { EventOf, PreviewHint } from '../../../shared/run/events.ts'
-import type { AppState, PreviewAutoTarget } from '../state.ts'
+import type { PreviewAutoTarget } from '../state/workspace.ts'
+import type { AppState } from '../state.ts'
 import type { Effect } from './effect.ts'
 
 /** The agent shows its work. A preview that the user has closed in this run opens only for an address. */
 export const previewOpen: Effect<'preview_open'> = ({ store, run }, event) => ({
-  state: !event.ws || event.ws === store.wsPath ? opened(store, event, run.userClosedPreview) : {},
+  state: !event.ws || event.ws === store.workspace ? opened(store, event, run.userClosedPreview) : {},
   after: ({ refreshPreviewStatus }) => void refreshPreviewStatus(),
 })
 
@@ -14,7 +15,7 @@ function opened(
   userClosed: boolean,
 ): Partial<AppState> {
   if (userClosed && !/^https?:\/\//i.test(url)) return {}
-  const previewWs = ws || store.wsPath
+  const previewWs = ws || store.workspace
   const isShown = store.previewOpen && hint !== undefined && isSameTarget(store.previewAuto, hint)
   return {
     previewOpen: true,

@@ -1,29 +1,28 @@
+import { isSentIntoRun } from '../../../shared/run/rows.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { newRowId } from '../../lib/rowId.ts'
 
 /** The rows of a conversation. A change gives a new list with new rows in it. */
 export type Rows = ChatMessage[]
 
-/** Typed to a working agent: such rows stand wherever they were sent and interrupt no reply. */
-const isAside = (row: ChatMessage): boolean =>
-  row.role === 'user' && (row.model === 'queued' || row.model === 'steer')
-
 const isStreamingReply = (row: ChatMessage): boolean =>
   row.role === 'assistant' && row.kind === 'text' && row.streaming === true
 
-/** What may stand between two pieces of one reply, besides asides. */
+/** What may stand between two pieces of one reply, besides what was sent into the run. */
 const interruptsNoText = (row: ChatMessage): boolean =>
   row.role === 'assistant' && (row.kind === 'notice' || row.model === 'compaction' || row.model === 'sys')
 
 /** Text goes on in the reply that is being streamed, or begins a new one. `model` is who speaks. */
 export function appendTextDelta(rows: Rows, text: string, model: string): Rows {
-  const at = rows.findLastIndex((row) => isStreamingReply(row) || !(isAside(row) || interruptsNoText(row)))
+  const at = rows.findLastIndex(
+    (row) => isStreamingReply(row) || !(isSentIntoRun(row) || interruptsNoText(row)),
+  )
   return growReply(rows, at, (reply) => ({ content: reply.content + text }), model)
 }
 
 /** The same for reasoning; here a notice does begin a new reply. */
 export function appendThinkDelta(rows: Rows, thinking: string, model: string): Rows {
-  const at = rows.findLastIndex((row) => !isAside(row))
+  const at = rows.findLastIndex((row) => !isSentIntoRun(row))
   return growReply(rows, at, (reply) => ({ thinking: (reply.thinking ?? '') + thinking }), model)
 }
 
@@ -43,6 +42,7 @@ function growReply(
 const replyRow = (row: Partial<ChatMessage> & { content: string }): ChatMessage => ({
   id: newRowId(),
   role: 'assistant',
+  from: 'engine',
   kind: 'text',
   timestamp: Date.now(),
   ...row,
@@ -56,12 +56,13 @@ export const appendReply = (rows: Rows, row: Partial<ChatMessage> & { content: s
 
 export const appendUserRow = (rows: Rows, row: Partial<ChatMessage> & { content: string }): Rows => [
   ...rows,
-  { id: newRowId(), role: 'user', kind: 'text', timestamp: Date.now(), ...row },
+  { id: newRowId(), role: 'user', from: 'user', kind: 'text', timestamp: Date.now(), ...row },
 ]
 
 export const toolRow = (row: Partial<ChatMessage> & { content: string }): ChatMessage => ({
   id: newRowId(),
   role: 'tool',
+  from: 'engine',
   timestamp: Date.now(),
   ...row,
 })
@@ -71,11 +72,11 @@ const ended = (row: ChatMessage): ChatMessage => (row.streaming ? { ...row, stre
 /** Nothing more comes to any reply. */
 export const endStreaming = (rows: Rows): Rows => (rows.some((row) => row.streaming) ? rows.map(ended) : rows)
 
-/** The reply above the asides is finished, so that what is added now stands below it. */
+/** The reply above what was sent into the run is finished, so that what is added now stands below it. */
 export const closeTrailingStream = (rows: Rows): Rows =>
   endRow(
     rows,
-    rows.findLastIndex((row) => !isAside(row)),
+    rows.findLastIndex((row) => !isSentIntoRun(row)),
   )
 
 /** Ends the newest row, if that one is being streamed. */
@@ -84,12 +85,6 @@ export const endLastRow = (rows: Rows): Rows => endRow(rows, rows.length - 1)
 function endRow(rows: Rows, at: number): Rows {
   const row = rows[at]
   return row?.streaming ? rows.with(at, ended(row)) : rows
-}
-
-/** Blanks out the lines by which the model tells the engine that its goal is reached. */
-export function dropGoalMarkerLines(text: string): string {
-  const rest = text.replace(/^([ \t]*)GOAL_COMPLETE\b.*$/gm, '$1')
-  return rest === text ? text : rest.trimEnd()
 }
 
 /** The conversation with these rows, for the store. An unchanged one stays the same object, and is not saved again. */

@@ -25,7 +25,7 @@ export const subagentProgress: Effect<'subagent_progress'> = ({ rows, store }, e
   return {
     rows: row
       ? rows.with(at, { ...row, content: card.content, timestamp: Date.now() })
-      : appendReply(rows, { id: rowId, ...card }),
+      : appendReply(rows, { id: rowId, from: 'aside', ...card }),
     state: {
       subagentProgress: { ...store.subagentProgress, [id]: { label, ...progress } },
       subagentSteps: {

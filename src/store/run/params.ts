@@ -1,4 +1,5 @@
 import type { ModelConfig } from '../../../shared/models/providers.ts'
+import { originOf } from '../../../shared/run/rows.ts'
 import type { AgentRunParams, RunTask } from '../../../shared/run/run.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { pickLang } from '../../i18n/translator.ts'
@@ -9,7 +10,7 @@ export function runParams(
   task: RunTask,
   session: SessionRecord,
   model: ModelConfig,
-  { settings, taskMode, wsPath, heldRows }: AppState,
+  { settings, taskMode, workspace, heldRows }: AppState,
 ): AgentRunParams {
   return {
     task,
@@ -18,12 +19,13 @@ export function runParams(
     model,
     mode: settings.permissionMode,
     taskMode,
-    workspace: workspaceOf(session, wsPath),
+    workspace: workspaceOf(session, workspace),
     mcpServers: (settings.mcpServers ?? []).filter(({ enabled }) => enabled),
   }
 }
 
-export const workspaceOf = ({ worktree }: SessionRecord, wsPath: string): string => worktree?.path ?? wsPath
+export const workspaceOf = ({ worktree }: SessionRecord, workspace: string): string =>
+  worktree?.path ?? workspace
 
 /** What the model is to read. The rows that the engine holds are missing: it delivers them itself. */
 export function rowsToSend(
@@ -32,11 +34,12 @@ export function rowsToSend(
   language: string,
   held: readonly string[] = [],
 ): ChatMessage[] {
-  const sent = sinceCompaction(rows).filter(({ id }) => !id.startsWith('sys:') && !held.includes(id))
+  const sent = sinceCompaction(rows).filter((row) => originOf(row) !== 'aside' && !held.includes(row.id))
   if (sent.length > 0) return sent.map((row) => ({ ...row, streaming: false }))
   const content = pickLang(language, TASK_TEXTS[task])
   const now = Date.now()
-  return [{ id: `uid-synth-${now}`, role: 'user', kind: 'text', content, timestamp: now, streaming: false }]
+  const row = { id: `uid-synth-${now}`, kind: 'text', content, timestamp: now, streaming: false } as const
+  return [{ ...row, role: 'user', from: 'engine' }]
 }
 
 /** The summary that took the place of what it covers, and what was said since. */

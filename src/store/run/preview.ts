@@ -18,7 +18,7 @@ export function autoOpenPreview(store: AppStore): void {
   const candidate = run.preview
   run.preview = null
   if (!candidate || run.agentOpenedPreview || run.userClosedPreview) return
-  const start = previewStart(candidate, store.wsPath)
+  const start = previewStart(candidate, store.workspace)
   if (start?.kind === 'static') void store.startStaticPreview(start.target)
   if (start?.kind === 'dev') void store.startDevPreview(start.runtime)
 }

@@ -44,11 +44,11 @@ export function previewOfCommand(command: string, ws: string): PreviewCandidate 
 type PreviewStart = { kind: 'static'; target: string } | { kind: 'dev'; runtime: string }
 
 /** What to start for it while this workspace is open. */
-export function previewStart(candidate: PreviewCandidate, wsPath: string): PreviewStart | null {
-  if (candidate.ws && wsPath && candidate.ws !== wsPath) return null
+export function previewStart(candidate: PreviewCandidate, workspace: string): PreviewStart | null {
+  if (candidate.ws && workspace && candidate.ws !== workspace) return null
   if (candidate.kind === 'dev') return { kind: 'dev', runtime: candidate.runtime }
   const dir = candidate.dir.replace(/\/+$/, '')
-  if (!dir) return { kind: 'static', target: wsPath }
+  if (!dir) return { kind: 'static', target: workspace }
   const isAbsolute = /^(?:[a-z]:)?\//i.test(dir)
-  return { kind: 'static', target: isAbsolute ? dir : joinWorkspacePath(wsPath, dir) }
+  return { kind: 'static', target: isAbsolute ? dir : joinWorkspacePath(workspace, dir) }
 }

@@ -1,8 +1,8 @@
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
+import { changesFiles, traitOf } from '../../../shared/tools/traits.ts'
 import { clipDetail } from '../../lib/errors.ts'
-import type { ProofGate, ProofState } from '../state.ts'
+import type { ProofGate, ProofState } from '../state/conversation.ts'
 import type { RunRecord } from './record.ts'
-import { isCommandTool, isTestTool, isWriteTool } from './toolClasses.ts'
 
 /** The proof after an event. The same object comes back when the event proves nothing. */
 export function proofAfter(proof: ProofState, event: AgentEvent, run: RunRecord): ProofState {
@@ -23,11 +23,13 @@ export const isProofVisible = (
 /** Counts what the agent does in this turn. */
 export function countActivity(activity: RunRecord['activity'], event: AgentEvent): void {
   switch (event.type) {
-    case 'tool_start':
-      if (isWriteTool(event.name) || event.name.toLowerCase().startsWith('make_document')) activity.files += 1
-      if (isCommandTool(event.name)) activity.commands += 1
-      if (isTestTool(event.name)) activity.tests += 1
+    case 'tool_start': {
+      const { does } = traitOf(event.name)
+      if (changesFiles(event.name)) activity.files += 1
+      if (does === 'run') activity.commands += 1
+      if (does === 'test') activity.tests += 1
       return
+    }
     case 'run_receipt':
       activity.receipt = true
       activity.files += event.files.length

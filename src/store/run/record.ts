@@ -1,8 +1,8 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/run/events.ts'
-import { creditErrorMessage, errorKeyFor, formatRunError } from '../../lib/errors.ts'
+import { traitOf, writesFiles } from '../../../shared/tools/traits.ts'
+import { errorKeyFor, formatRunError } from '../../lib/errors.ts'
 import { type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
-import { isCommandTool, isWriteTool } from './toolClasses.ts'
 
 /** The page's own account of a run. No component draws it. */
 export interface RunRecord {
@@ -12,7 +12,8 @@ export interface RunRecord {
   /** How the run is ending, as far as known. */
   outcome: TaskReport['outcome']
   errorSummary: string
-  errorKey: string | undefined
+  /** The engine's code, or the dictionary's key for an error that came without one. */
+  errorCode: string | undefined
   stopReason: string
   /** Paths that the run wrote, in the order of their first success. */
   files: string[]
@@ -49,7 +50,7 @@ function newRecord(startedAt: number): RunRecord {
     replyId: undefined,
     outcome: 'completed',
     errorSummary: '',
-    errorKey: undefined,
+    errorCode: undefined,
     stopReason: '',
     files: [],
     commands: [],
@@ -76,13 +77,14 @@ const COMMAND_ARGS = ['cmd', 'command', 'cmdline']
 export function trackRunEvent(
   run: RunRecord,
   event: AgentEvent,
-  { wsPath, isArabic }: { wsPath: string; isArabic: boolean },
+  { workspace, isArabic }: { workspace: string; isArabic: boolean },
 ): void {
   switch (event.type) {
     case 'tool_start': {
-      const path = isWriteTool(event.name) && firstArgText(event.args, PATH_ARGS)
+      const path = writesFiles(event.name) && firstArgText(event.args, PATH_ARGS)
       if (path) run.writing.set(event.toolCallId, path.slice(0, PATH_LENGTH))
-      const cmd = isCommandTool(event.name) && firstArgText(event.args, COMMAND_ARGS).slice(0, COMMAND_LENGTH)
+      const cmd =
+        traitOf(event.name).does === 'run' && firstArgText(event.args, COMMAND_ARGS).slice(0, COMMAND_LENGTH)
       if (!cmd) return
       run.commands.push({ cmd, ok: false })
       run.commanding.set(event.toolCallId, cmd)
@@ -91,21 +93,21 @@ export function trackRunEvent(
     case 'tool_result': {
       const ok = event.ok === true
       const path = run.writing.get(event.toolCallId)
-      if (path && ok) noteFile(run, path, wsPath)
+      if (path && ok) noteFile(run, path, workspace)
       const cmd = run.commanding.get(event.toolCallId)
       const entry = run.commands.findLast((one) => one.cmd === cmd)
       if (entry) entry.ok = ok
-      if (cmd && ok) noteCommandPreview(run, cmd, wsPath)
+      if (cmd && ok) noteCommandPreview(run, cmd, workspace)
       run.writing.delete(event.toolCallId)
       run.commanding.delete(event.toolCallId)
       return
     }
     case 'run_receipt':
-      for (const file of event.files) noteFile(run, file, wsPath)
-      for (const { cmd, ok } of event.commands) noteCommand(run, { cmd, ok: ok === true }, wsPath)
+      for (const file of event.files) noteFile(run, file, workspace)
+      for (const { cmd, ok } of event.commands) noteCommand(run, { cmd, ok: ok === true }, workspace)
       return
     case 'verify_run':
-      noteCommand(run, { cmd: event.cmd, ok: event.exitCode === 0 }, wsPath)
+      noteCommand(run, { cmd: event.cmd, ok: event.exitCode === 0 }, workspace)
       return
     case 'message_end':
       run.stopReason = event.stopReason ?? run.stopReason
@@ -114,7 +116,7 @@ export function trackRunEvent(
       run.outcome = 'error'
       run.errored = true
       run.errorSummary = errorSummaryOf(event, isArabic)
-      run.errorKey = errorKeyFor(event.message, event.code)
+      run.errorCode = event.code ?? errorKeyFor(event.message)
       return
     case 'aborted':
       run.outcome = 'aborted'
@@ -131,7 +133,7 @@ export function trackRunEvent(
 }
 
 export const errorSummaryOf = (error: { message: string; code?: string }, isArabic: boolean): string =>
-  creditErrorMessage(error.message, isArabic) ?? formatRunError(error.message, isArabic, error.code)
+  formatRunError(error.message, isArabic, error.code)
 
 /** The first of these arguments that says something. A list is one command line in pieces. */
 function firstArgText(args: unknown, names: string[]): string {
@@ -149,19 +151,19 @@ function firstArgText(args: unknown, names: string[]): string {
   return ''
 }
 
-function noteFile(run: RunRecord, written: string, wsPath: string): void {
+function noteFile(run: RunRecord, written: string, workspace: string): void {
   const path = written.trim().slice(0, PATH_LENGTH)
   if (!path) return
   if (!run.files.includes(path)) run.files.push(path)
-  run.preview = previewOfFile(path, wsPath) ?? run.preview
+  run.preview = previewOfFile(path, workspace) ?? run.preview
 }
 
-function noteCommand(run: RunRecord, command: CommandResult, wsPath: string): void {
+function noteCommand(run: RunRecord, command: CommandResult, workspace: string): void {
   if (!command.cmd) return
   if (!run.commands.some(({ cmd }) => cmd === command.cmd)) run.commands.push(command)
-  if (command.ok) noteCommandPreview(run, command.cmd, wsPath)
+  if (command.ok) noteCommandPreview(run, command.cmd, workspace)
 }
 
-function noteCommandPreview(run: RunRecord, cmd: string, wsPath: string): void {
-  run.preview = previewOfCommand(cmd, wsPath) ?? run.preview
+function noteCommandPreview(run: RunRecord, cmd: string, workspace: string): void {
+  run.preview = previewOfCommand(cmd, workspace) ?? run.preview
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { EventOf, TaskReport } from '../../../shared/run/events.ts'
+import { isPrompt } from '../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { translatorFor } from '../../i18n/translator.ts'
 import { clipDetail, formatRunError } from '../../lib/errors.ts'
@@ -35,11 +36,7 @@ export function settleTaskReport(
 
 /** What the user asked for last, commands and notes to a running agent aside. */
 export function lastUserTask(rows: readonly ChatMessage[]): string {
-  const isTask = ({ id, role, model, content }: ChatMessage) =>
-    role === 'user' &&
-    !id.startsWith('sys:') &&
-    !['steer', 'queued', 'compaction'].includes(model ?? '') &&
-    /^(?!\/|\[Compacted)\S/.test(content.trim())
+  const isTask = (row: ChatMessage) => isPrompt(row) && /^[^/\s]/.test(row.content.trim())
   return rows.findLast(isTask)?.content.trim() ?? ''
 }
 
@@ -47,12 +44,12 @@ export function lastUserTask(rows: readonly ChatMessage[]): string {
 export function buildTaskReport(
   event: EventOf<'task_report'>,
   isArabic: boolean,
-  errorKey: string | undefined,
+  errorCode: string | undefined,
 ): PageReport {
   const { type: _, outcome: sent, summary: text, howToRun, nextSteps, durationMs, ...rest } = event
   const outcome = sent === 'completed' || sent === 'aborted' ? sent : 'error'
   const summary =
-    outcome === 'completed' ? clipDetail(text) : formatRunError(text, isArabic, errorKey ?? codeOf(event))
+    outcome === 'completed' ? clipDetail(text) : formatRunError(text, isArabic, errorCode ?? event.code)
   const steps = textsOf(nextSteps)
   return {
     ...rest,
@@ -114,8 +111,3 @@ export function errorReport(event: EventOf<'error'>, isArabic: boolean): PageRep
 
 const textsOf = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((one) => typeof one === 'string') : []
-
-/** The engine may name an error in its report, too. */
-function codeOf(event: object): string | undefined {
-  return 'code' in event && typeof event.code === 'string' ? event.code : undefined
-}

@@ -15,7 +15,7 @@ export function openConversation(more: Partial<SessionRecord> = {}): void {
   useAppStore.setState({
     settings: { ...PAGE_DEFAULT_SETTINGS, providers: { anthropic: { apiKey: 'masked' } } },
     settingsLoaded: true,
-    wsPath: '/w',
+    workspace: '/w',
     session: {
       id: 's1',
       title: 'New session',
@@ -39,5 +39,5 @@ export function receive(...events: AgentEvent[]): void {
 
 export const rows = (): ChatMessage[] => useAppStore.getState().session?.messages ?? []
 
-/** The rows without what differs from one test to the next. */
-export const plainRows = (): Partial<ChatMessage>[] => rows().map(({ id, timestamp, ...row }) => row)
+/** The rows without what differs from one test to the next, and without whose words they hold. */
+export const plainRows = (): Partial<ChatMessage>[] => rows().map(({ id, timestamp, from, ...row }) => row)

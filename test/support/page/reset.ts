@@ -1,11 +1,12 @@
 // In front of the store, which takes its bridge when it is loaded.
 import './fakeBridge.ts'
+import './allTexts.ts'
 
 import { cleanup } from '@testing-library/react'
 import { afterEach } from 'vitest'
-import { useDraft } from '../../../src/components/composer/draft.ts'
 import { useToasts } from '../../../src/lib/toasts.ts'
 import { useAppStore } from '../../../src/store/appStore.ts'
+import { useDraft } from '../../../src/store/draft.ts'
 import { openGate } from '../../../src/store/run/gate.ts'
 import { startRunRecord } from '../../../src/store/run/record.ts'
 import { flushStream } from '../../../src/store/run/stream.ts'

@@ -39,8 +39,19 @@ test('short names would be found in any text', () => {
   ])
 })
 
-test("the engine's own rows never speak for the user", () => {
-  const row = (role: ChatMessage['role'], content: string) => ({ id: '', role, content, timestamp: 1 })
-  const rows = [row('user', '[Active goal] use mcp'), row('assistant', 'use mcp'), row('user', ' Hello. ')]
-  expect(userText(rows)).toBe('Hello.')
+test('the summary of a compaction never speaks for the user, nor does any other word of the engine', () => {
+  const row = (more: Partial<ChatMessage>): ChatMessage => ({
+    id: '1',
+    role: 'user',
+    content: '[Compacted context]\nuse mcp',
+    timestamp: 1,
+    ...more,
+  })
+  const rows = [
+    row({ from: 'engine' }),
+    row({}), // of a session that was saved before rows said whose words they hold
+    row({ role: 'assistant', content: 'use mcp' }),
+    row({ from: 'user', content: ' [Active goal] is what my notes say. ' }),
+  ]
+  expect(userText(rows)).toBe('[Active goal] is what my notes say.')
 })

@@ -1,13 +1,16 @@
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
+import { isTyped } from '../../../../shared/run/rows.ts'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
 import { slugMcpName, splitMcpName } from '../../mcp/names.ts'
 import { mcpToolDefs } from '../../mcp/toolDefs.ts'
 import type { Run } from '../run/run.ts'
 import { mcpNameAliases } from './mcpAliases.ts'
 
 /**
- * A server's tool is somebody else's program: the agent may not reach for one of its own accord. Answers with what to
+ * A server's tool is somebody else's program: the agent may not reach for one of its own accord. Returns what to
  * tell the user when the run does so; null when there is nothing to say.
  */
 export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string | null {
@@ -15,7 +18,7 @@ export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string 
   const { toolName = '' } = payload
   const tool = resolveMcpTool(toolName, run.mcpServers)
   const isWanted =
-    run.settings.mcpAutoUse === true || isAskedFor(userText(run.params.messages), toolName, tool)
+    readField(fields.mcpAutoUse, run.settings) || isAskedFor(userText(run.params.messages), toolName, tool)
   if (isWanted) return null
   const label = tool ? `${tool.server} → ${tool.tool}` : toolName || 'MCP tool'
   return `\n[MCP opt-in] An MCP tool (${label}) was invoked without an explicit request. You called an MCP tool the user didn't ask for — confirm it's necessary or use the 145 core tools instead. Approval is required; full-access mode never auto-approves MCP.\n`
@@ -52,14 +55,10 @@ const ASKS_IN_WORDS = [
 ]
 
 /** What the user has typed. The engine's own rows must not speak for them. */
-export function userText(messages: readonly ChatMessage[]): string {
-  return messages
-    .filter(({ role }) => role === 'user')
+export const userText = (messages: readonly ChatMessage[]): string =>
+  messages
+    .filter(isTyped)
     .map(({ content }) => content.trim())
-    .filter((text) => text !== '' && !ENGINE_ROW.test(text))
+    .filter(Boolean)
     .join('\n')
     .slice(0, 8000)
-}
-
-const ENGINE_ROW =
-  /^\[(?:previous running summary|conversation auto-compacted|tool result|active goal|newer messages)/i

@@ -1,3 +1,4 @@
+import { perSession } from '../../../services/perSession.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
 import type { Run } from '../run/run.ts'
 import type { PreparedCall } from './prepare.ts'
@@ -8,7 +9,7 @@ const DOOM_LOOP_THRESHOLD = 3
 const WINDOW = 6
 
 /** One answer holds for all later runs of its session. */
-const decisions = new Map<string, DoomDecision>()
+const decisions = perSession<DoomDecision>()
 
 /** For the approval gate, once the user has answered. */
 export function rememberDoomDecision(sessionId: string, decision: DoomDecision): void {
@@ -17,7 +18,7 @@ export function rememberDoomDecision(sessionId: string, decision: DoomDecision):
 
 /**
  * Asks the user when a call that works is made again and again. `recent` holds the fingerprints of the last calls.
- * Answers with what to tell the model when the call must not run.
+ * Returns what to tell the model when the call must not run.
  */
 export async function stopDoomLoop(
   run: Run,

@@ -1,33 +1,20 @@
 import { relative } from 'node:path'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { trimmedText } from '../../../../shared/base/text.ts'
+import { changesFiles, traitOf, writesFiles } from '../../../../shared/tools/traits.ts'
 import { isMutatingCommand } from '../../../services/safety/mutating.ts'
-import type { ToolArgs, ToolContext } from '../../toolkit/context.ts'
+import type { ToolContext } from '../../toolkit/context.ts'
 import { isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
 import type { Run } from '../run/run.ts'
 import type { PreparedCall } from './prepare.ts'
 
-const EDIT_TOOLS: ReadonlySet<string> = new Set(['write_file', 'edit_file', 'multi_edit', 'multi_file_edit'])
-const CHANGE_TOOLS: ReadonlySet<string> = new Set([
-  ...EDIT_TOOLS,
-  'create_file',
-  'make_document',
-  'move_path',
-  'delete_path',
-  'lsp_rename',
-  'notebook_edit_cell',
-  'checkpoint_restore',
-])
-const COMMAND_TOOLS: ReadonlySet<string> = new Set(['run_command', 'run_background'])
-
 /** Whether a call that went well may have changed what other calls find. */
-export function changesThings({ name, parsed }: PreparedCall): boolean {
-  return CHANGE_TOOLS.has(name) || (COMMAND_TOOLS.has(name) && isMutatingCommand(commandOf(parsed)))
-}
+export const changesThings = (call: PreparedCall): boolean =>
+  changesFiles(call.name) || isMutatingCommand(commandOf(call))
 
-/** The absolute paths of the files that a call was to edit. */
-function editedPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
-  if (!EDIT_TOOLS.has(name)) return []
+/** The absolute paths of the files that a call was to write. */
+function writtenPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
+  if (!writesFiles(name)) return []
   const records = [parsed, parsed.edits, parsed.files].flat().filter(isRecord)
   const paths = records.map(({ path }) => path).filter((path) => typeof path === 'string' && path !== '')
   return [...new Set(paths.map((path) => resolveInWorkspace(path, ctx)))]
@@ -38,12 +25,13 @@ export function recordEvidence(run: Run, ctx: ToolContext, call: PreparedCall, o
   const { evidence, gates } = run
   const { name, parsed } = call
   countUse(run, name, ok)
-  for (const path of editedPaths(call, ctx)) {
-    // Of several files some may have been written although the call failed.
-    if (!ok && !gates.hasTouched(path)) continue
+  for (const path of writtenPaths(call, ctx)) {
+    // How the call ended doesn't tell: of several files some may be written although it failed, and a document may have
+    // got another ending than was asked for.
+    if (!gates.hasTouched(path)) continue
     evidence.touchedFiles.add(isInsideWorkspace(path, ctx) ? relative(ctx.workspace, path) : path)
   }
-  const command = COMMAND_TOOLS.has(name) ? commandOf(parsed).slice(0, 240) : ''
+  const command = commandOf(call).slice(0, 240)
   if (command) evidence.commandsRun.push({ cmd: command, ok })
   if (name === 'todo_write' && ok && Array.isArray(parsed.todos)) evidence.todos = todosOf(parsed.todos)
 }
@@ -54,7 +42,9 @@ export function countUse({ evidence }: Run, name: string, ok: boolean): void {
   evidence.toolUsage.set(name, use)
 }
 
-const commandOf = ({ command }: ToolArgs) => trimmedText(command)
+/** The command line that a call was to run; empty for any other call. */
+const commandOf = ({ name, parsed }: PreparedCall): string =>
+  traitOf(name).does === 'run' ? trimmedText(parsed.command) : ''
 
 const todosOf = (items: readonly unknown[]) =>
   items.slice(0, 50).map((item) => {

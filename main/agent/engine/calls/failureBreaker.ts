@@ -50,7 +50,7 @@ Change the arguments above to that fix, or use a DIFFERENT tool / state the bloc
   }
 }
 
-/** Counts a failure. Answers with what the model must be told beside the result. */
+/** Counts a failure. Returns what the model must be told beside the result. */
 export function noteFailure(run: Run, breaker: FailureBreaker, call: PreparedCall, output: string): string[] {
   const { name, invalid, fingerprint, loopKey } = call
   const notes: string[] = []

@@ -1,13 +1,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
-import type { RunUsage } from '../../../../shared/run/usage.ts'
+import { GOAL_MARKER } from '../../../../shared/run/goalMarker.ts'
+import { type RunUsage, roundCost } from '../../../../shared/run/usage.ts'
 import { errorCode } from '../../../services/files/errorCode.ts'
 import { logLine } from '../../../services/log/log.ts'
-import { GOAL_MARKER } from '../../prompts/engineTexts.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
-import { toMillionths } from '../run/usage.ts'
 import { clearSessionGoal, getSessionGoal } from '../session/goals.ts'
 import { synthesizePlanFallback } from './planDraft.ts'
 import { lastCommands } from './taskReport.ts'
@@ -87,7 +86,7 @@ function usageOf({ usage }: Run, { lastTurn }: LoopResult): RunUsage {
     ...(lastTurn.estimated && { estimated: true }),
     runInput: usage?.inputTokens ?? 0,
     runOutput: usage?.outputTokens ?? 0,
-    runCost: toMillionths(usage?.costUsd ?? 0),
+    runCost: roundCost(usage?.costUsd ?? 0),
     runCacheRead: usage?.cacheRead ?? 0,
     runCacheCreation: usage?.cacheCreation ?? 0,
     attempts: usage?.attempts ?? [],

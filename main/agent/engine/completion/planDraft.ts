@@ -1,16 +1,6 @@
-import { GOAL_MARKER } from '../../prompts/engineTexts.ts'
 import type { Run } from '../run/run.ts'
 import { getSessionGoal } from '../session/goals.ts'
 import { mostUsedTools } from './taskReport.ts'
-
-const MARKED_LINE = new RegExp(`^[ \\t]*${GOAL_MARKER}\\b`)
-
-/** The answer as the user reads it. */
-export function stripGoalMarker(text: string): string {
-  if (!text.includes(GOAL_MARKER)) return text
-  const lines = text.split('\n').filter((line) => !MARKED_LINE.test(line))
-  return lines.join('\n').trim()
-}
 
 /** What stands in for a plan that the model never wrote, from what the run has done. */
 export function synthesizePlanFallback(run: Run): string {

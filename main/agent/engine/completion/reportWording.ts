@@ -1,10 +1,12 @@
 import type { TaskReport } from '../../../../shared/run/events.ts'
+import type { FailureCode } from '../../../../shared/run/failures.ts'
 import type { TaskMode } from '../../../../shared/run/vocabulary.ts'
 import type { LoopResult } from '../loop/types.ts'
 
 /** What a report says beside the run's own tallies. */
 export interface ReportRequest {
   outcome: TaskReport['outcome']
+  code?: FailureCode
   /** Goes before the summary. */
   note?: string
   finalText?: string

@@ -1,7 +1,7 @@
 import type { CommandResult, EventOf, TaskReport } from '../../../../shared/run/events.ts'
+import { roundCost } from '../../../../shared/run/usage.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
-import { toMillionths } from '../run/usage.ts'
 import { nextStepsOf, type ReportRequest, summaryOf } from './reportWording.ts'
 
 type Tallies = Pick<Run, 'evidence' | 'flags' | 'taskMode' | 'tuning' | 'usage' | 'startedAt'>
@@ -12,12 +12,13 @@ export function buildTaskReport(run: Tallies, request: ReportRequest): TaskRepor
   const { evidence, taskMode, usage } = run
   const files = reportedFiles(run)
   const commands = lastCommands(run)
-  const howToRun = verifyCommand(run)
+  const howToRun = run.tuning.verifyCommand.trim()
   const toolsUsed = mostUsedTools(run, 12).map(({ name, ok, fail }) => ({ name, count: ok + fail, ok, fail }))
   const notDone = evidence.todos.flatMap(({ text, done }) => (done ? [] : [text])).slice(0, 12)
   const hasWorked = run.flags.wrote || evidence.commandsRun.length > 0
   return {
     outcome,
+    ...(request.code && { code: request.code }),
     summary: summaryOf(request, files.length, commands.length),
     files,
     commands,
@@ -30,7 +31,7 @@ export function buildTaskReport(run: Tallies, request: ReportRequest): TaskRepor
       usage: {
         inputTokens: usage.inputTokens,
         outputTokens: usage.outputTokens,
-        costUsd: toMillionths(usage.costUsd),
+        costUsd: roundCost(usage.costUsd),
       },
     }),
     partial: request.partial === true || (outcome !== 'completed' && hasWorked),
@@ -64,11 +65,11 @@ export function endRequest(
   const outcome = failed ? 'error' : 'completed'
   const request = { outcome, stopReason, finalText, maxedOut, partial } as const
   if (sink.errorText !== null) return { ...request, note: sink.errorText }
-  if (partial) return { ...request, note: BUDGET_NOTE }
-  if (toolFailures === 0) return request
+  const failures = `${toolFailures} tool call(s) failed — see the commands below. Nothing was silently completed.`
   return {
     ...request,
-    note: `${toolFailures} tool call(s) failed — see the commands below. Nothing was silently completed.`,
+    ...(toolFailures > 0 && { code: 'tool_failed', note: failures }),
+    ...(partial && { note: BUDGET_NOTE }),
   }
 }
 
@@ -92,7 +93,3 @@ export function mostUsedTools({ evidence }: Pick<Run, 'evidence'>, count: number
 }
 
 export const withSlashes = (path: string): string => path.replaceAll('\\', '/')
-
-function verifyCommand({ tuning }: Pick<Run, 'tuning'>): string {
-  return typeof tuning.verifyCommand === 'string' ? tuning.verifyCommand.trim() : ''
-}

@@ -8,7 +8,7 @@ test.each([
     {},
     {
       maxTurns: 120,
-      maxContinueRounds: 30,
+      maxContinueRounds: 0,
       continueAuto: true,
       verificationBudget: { maxGateCalls: 24, maxGateUsd: 1.5 },
     },
@@ -17,7 +17,7 @@ test.each([
     { longRunMode: ' Yes ', continueAuto: false },
     {
       maxTurns: 400,
-      maxContinueRounds: 200,
+      maxContinueRounds: 0,
       continueAuto: true,
       verificationBudget: { maxGateCalls: 96, maxGateUsd: 5 },
     },
@@ -25,13 +25,13 @@ test.each([
   [
     {
       maxTurns: '5000',
-      maxContinueRounds: 0,
+      maxContinueRounds: 5.5,
       continueAuto: false,
       verificationBudget: { maxGateCalls: 2.9, maxGateUsd: 0.5 },
     },
     {
       maxTurns: 2000,
-      maxContinueRounds: 1,
+      maxContinueRounds: 5,
       continueAuto: false,
       verificationBudget: { maxGateCalls: 2, maxGateUsd: 0.5 },
     },

@@ -1,5 +1,8 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
-import type { AgentSettings, AppSettings } from '../../../../shared/settings.ts'
+import { readField, readFields } from '../../../../shared/settings/field.ts'
+import { agentFields } from '../../../../shared/settings/fields.ts'
+import { limit, numberIn, switchedOn } from '../../../../shared/settings/readers.ts'
+import type { AppSettings } from '../../../../shared/settings/settings.ts'
 import {
   LONG_RUN_VERIFICATION_DEFAULTS,
   VERIFICATION_BUDGET_DEFAULTS,
@@ -8,16 +11,10 @@ import {
 
 type Settings = Pick<Readonly<AppSettings>, 'agent'>
 
-/** The user's agent settings with the limits of a run laid over them. */
-export interface AgentTuning extends AgentSettings {
-  maxTurns: number
-  maxContinueRounds: number
-  continueAuto: boolean
+/** The user's agent settings as a run means them. */
+export interface AgentTuning extends ReturnType<typeof readFields<typeof agentFields>> {
   verificationBudget: Required<VerificationBudgetConfig>
 }
-
-const BASELINE = { maxTurns: 120, maxContinueRounds: 30, verification: VERIFICATION_BUDGET_DEFAULTS }
-const LONG_RUN = { maxTurns: 400, maxContinueRounds: 200, verification: LONG_RUN_VERIFICATION_DEFAULTS }
 
 /** What a long run writes into the environment: it may take hours, but a dropped stream stays in sight. */
 const LONG_RUN_ENV = {
@@ -28,19 +25,18 @@ const LONG_RUN_ENV = {
   VAROVA_STREAM_CONTINUE_BUDGET: 0,
 }
 
-export function agentTuning({ agent }: Settings): AgentTuning {
-  const long = isLongRun({ agent })
-  const defaults = long ? LONG_RUN : BASELINE
+export function agentTuning(settings: Settings): AgentTuning {
+  const long = isLongRun(settings)
+  const agent = { ...settings.agent, longRunMode: long }
+  const tuning = readFields(agentFields, { ...settings, agent })
+  const defaults = long ? LONG_RUN_VERIFICATION_DEFAULTS : VERIFICATION_BUDGET_DEFAULTS
   const budget = isRecord(agent.verificationBudget) ? agent.verificationBudget : {}
-  const { maxGateCalls, maxGateUsd } = defaults.verification
   return {
-    ...agent,
-    maxTurns: within(2000, agent.maxTurns, defaults.maxTurns),
-    maxContinueRounds: within(200, agent.maxContinueRounds, defaults.maxContinueRounds),
-    continueAuto: long || agent.continueAuto !== false,
+    ...tuning,
+    continueAuto: long || tuning.continueAuto,
     verificationBudget: {
-      maxGateCalls: within(10_000, budget.maxGateCalls, maxGateCalls),
-      maxGateUsd: numberIn(budget.maxGateUsd) ?? maxGateUsd,
+      maxGateCalls: limit(10_000, defaults.maxGateCalls).read(budget.maxGateCalls, settings),
+      maxGateUsd: numberIn(budget.maxGateUsd) ?? defaults.maxGateUsd,
     },
   }
 }
@@ -56,18 +52,5 @@ export function applyLongRunEnv(settings: Settings): void {
   }
 }
 
-const isLongRun = ({ agent }: Settings): boolean =>
-  isOn(agent.longRunMode) || isOn(process.env.VAROVA_LONG_RUN)
-
-const isOn = (flag: unknown): boolean => /^(1|true|yes|on)$/i.test(String(flag).trim())
-
-/** From 1 to the limit, rounded down. */
-function within(max: number, value: unknown, fallback: number): number {
-  return Math.min(max, Math.max(1, Math.floor(numberIn(value) ?? fallback)))
-}
-
-/** A number, also where the file holds it as text. */
-function numberIn(value: unknown): number | null {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : null
-}
+const isLongRun = (settings: Settings): boolean =>
+  readField(agentFields.longRunMode, settings) || switchedOn.read(process.env.VAROVA_LONG_RUN, settings)

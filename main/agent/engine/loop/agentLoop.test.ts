@@ -99,7 +99,6 @@ test('calls that only read run side by side and are answered in their order', as
       else await last
       return ok(`text of ${path}`)
     },
-    write_file: async () => ok('written'),
   })
   const { run, events, start, requests } = await play([
     reads('a', 'b', 'c'),

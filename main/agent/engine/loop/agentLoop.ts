@@ -1,5 +1,6 @@
 import { logLine } from '../../../services/log/log.ts'
 import { silentStopFallback } from '../../prompts/engineTexts.ts'
+import { ProviderHttpError } from '../../providers/errors.ts'
 import type { StreamResult } from '../../providers/types.ts'
 import { type AssembledCalls, assembleCalls } from '../calls/assemble.ts'
 import { isAborted, type Run } from '../run/run.ts'
@@ -66,7 +67,8 @@ function reportTextCalls({ sink }: Run, { fromText, dropped }: AssembledCalls) {
 
 function endAnswered(run: Run, loop: Loop, { stopReason }: StreamResult, finalText: string): LoopResult {
   if (stopReason === 'refusal') {
-    tellFailure(run, new Error('The model refused to continue this turn (provider refusal).'))
+    const refusal = 'The model refused to continue this turn (provider refusal).'
+    tellFailure(run, new ProviderHttpError(0, 'refusal', refusal))
   }
   return endLoop(loop, { finalText, stopReason })
 }

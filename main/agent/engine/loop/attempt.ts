@@ -49,8 +49,8 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
       messages,
       tools: options.tools,
       signal: watchdog.signal,
-      promptCaching: run.tuning.promptCaching !== false,
-      ...(run.tuning.maxRetries !== undefined && { maxRetries: run.tuning.maxRetries }),
+      promptCaching: run.tuning.promptCaching,
+      maxRetries: run.tuning.maxRetries,
       onText(text) {
         watchdog.touch()
         said.add(text)

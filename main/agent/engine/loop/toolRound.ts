@@ -1,3 +1,4 @@
+import { traitOf } from '../../../../shared/tools/traits.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { emitPrepared } from '../calls/emit.ts'
 import { execPrepared } from '../calls/execute.ts'
@@ -40,27 +41,10 @@ export async function toolRound(
   return !isAborted(run)
 }
 
-/** These only read, or keep to themselves as `task` does: a turn that calls nothing else may run them side by side. */
-const PARALLEL_SAFE_TOOLS: ReadonlySet<string> = new Set([
-  'list_dir',
-  'read_file',
-  'read_image',
-  'search_files',
-  'glob_files',
-  'process_list',
-  'process_output',
-  'sys_info',
-  'network_info',
-  'web_search',
-  'search_web',
-  'web_fetch',
-  'task',
-])
-
 function runSideBySide({ tuning }: Run, calls: readonly PreparedCall[]): boolean {
   return (
     calls.length > 1 &&
-    tuning.parallelToolCalls !== false &&
-    calls.every((call) => !call.invalid && PARALLEL_SAFE_TOOLS.has(call.name))
+    tuning.parallelToolCalls &&
+    calls.every((call) => !call.invalid && traitOf(call.name).sideBySide)
   )
 }

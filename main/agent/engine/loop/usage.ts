@@ -1,7 +1,8 @@
 import type { ModelConfig } from '../../../../shared/models/providers.ts'
 import type { UsageAttempt, UsageRecord } from '../../../../shared/run/usage.ts'
+import { roundCost } from '../../../../shared/run/usage.ts'
 import { estimateCost } from '../../providers/models/prices.ts'
-import { addUsage, toMillionths } from '../run/usage.ts'
+import { addUsage } from '../run/usage.ts'
 import type { Loop } from './loopState.ts'
 
 /** Where the size of a conversation has to be guessed. */
@@ -28,7 +29,7 @@ function book(loop: Loop, { provider, model }: ModelConfig, usage: UsageRecord, 
     model,
     inputTokens,
     outputTokens,
-    costUsd: toMillionths(cost),
+    costUsd: roundCost(cost),
     cacheReadTokens: Math.max(0, usage.cacheReadTokens ?? 0),
     cacheCreationTokens: Math.max(0, usage.cacheCreationTokens ?? 0),
     ...(estimated && { estimated }),

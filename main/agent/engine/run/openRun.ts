@@ -1,5 +1,7 @@
 import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
-import type { AppSettings } from '../../../../shared/settings.ts'
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
+import type { AppSettings } from '../../../../shared/settings/settings.ts'
 import { loadSessionRules } from '../../../services/approvals/sessions.ts'
 import { resolvePermissionMode } from '../../gates/permission.ts'
 import { createRunGates } from '../../gates/runGates.ts'
@@ -20,7 +22,7 @@ export function openRun(
   const workspace = params.workspace || process.cwd()
   const mode = resolvePermissionMode({
     paramsMode: params.mode,
-    settingsMode: settings.permissionMode,
+    settingsMode: readField(fields.permissionMode, settings) ?? undefined,
     sessionOverride: takePermissionOverride(sessionId),
   })
   applyLongRunEnv(settings)

@@ -38,7 +38,7 @@ function endWithoutKey(run: Run): null {
     ar: `لا يوجد مفتاح API للمزود "${provider}". افتح الإعدادات ← مزودو الذكاء الاصطناعي والصق مفتاحك ثم أعد المحاولة.`,
   }
   const message = localize(text, run.settings.language)
-  run.sink.sendError(message)
+  run.sink.sendError(message, 'NO_API_KEY')
   endEarly(run, { outcome: 'error', note: message })
   return null
 }

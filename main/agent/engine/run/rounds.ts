@@ -1,4 +1,5 @@
-import { CONTINUE_MSG, GOAL_MARKER, goalReminderSuffix } from '../../prompts/engineTexts.ts'
+import { GOAL_MARKER } from '../../../../shared/run/goalMarker.ts'
+import { CONTINUE_MSG, goalReminderSuffix } from '../../prompts/engineTexts.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { agentLoop } from '../loop/agentLoop.ts'
 import type { LoopResult } from '../loop/types.ts'
@@ -54,14 +55,11 @@ function continueMessage({ params }: Run): ProviderMessage {
 /** How many passes may follow the first. Only the user sets a limit; a low one is raised for runs that need more. */
 function roundLimit(run: Run): number {
   if (!run.tuning.continueAuto) return 1
-  const cap = maxContinueRounds() || wholeNumber(run.settings.agent.maxContinueRounds)
+  const cap = maxContinueRounds() || run.tuning.maxContinueRounds
   if (cap === 0) return Number.POSITIVE_INFINITY
   const base = Math.min(200, cap)
   if (run.params.task === 'chat' && hasGoal(run)) return Math.max(base, 30)
   return run.mode === 'fullAccess' ? Math.max(base, 60) : base
 }
-
-const wholeNumber = (value: unknown): number =>
-  typeof value === 'number' && Number.isFinite(value) && value > 0 ? Math.floor(value) : 0
 
 const hasGoal = ({ params }: Run): boolean => getSessionGoal(params.sessionId).goal !== null

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { DEFAULT_SETTINGS } from '../../../../shared/settings.ts'
+import { DEFAULT_SETTINGS } from '../../../../shared/settings/settings.ts'
 import {
   type ModelServer,
   type Script,
@@ -80,7 +80,7 @@ test.each([
   expect(events.slice(0, 2)).toEqual(START)
   await ended
   expect(events.slice(2)).toEqual([
-    { type: 'error', message },
+    { type: 'error', message, code: 'NO_MODEL' },
     expect.objectContaining({
       type: 'task_report',
       outcome: 'error',
@@ -122,6 +122,23 @@ test('a provider that fails in the second turn gives one error, which the report
   ])
   expect(report).toMatchObject({ outcome: 'error', summary: expect.stringMatching(/^Insufficient credits/) })
   expect(report?.summary.startsWith(error?.message ?? '?')).toBe(true)
+})
+
+const filtered = turn.text([], { stop: 'content_filter' })
+
+test.each([
+  ['a refused key', [turn.error(401)], 'invalid_key', /^Invalid API key \(401\)/],
+  ['an unknown model', [turn.error(404)], 'not_found', /^Model not found \(404\): scripted-model/],
+  ['a blocked answer', [filtered, filtered], 'content_filter', /^The provider safety filter blocked/],
+])('%s travels as what it is, beside the sentence', async (_, turns, code, message) => {
+  vi.stubEnv('VAROVA_TURN_RETRY_DELAYS_MS', '0')
+  const { events } = await play(turns)
+  expect(events).toContainEqual({ type: 'error', code, message: expect.stringMatching(message) })
+})
+
+test('a run with a failed call names that as the reason', async () => {
+  const { report } = await play([turn.tool('read_file', { path: 'none' }), turn.text('It is missing.')])
+  expect(report).toMatchObject({ outcome: 'error', code: 'tool_failed' })
 })
 
 test('a caller that throws at every event does not keep the run from its end', async () => {

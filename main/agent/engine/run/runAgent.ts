@@ -1,9 +1,10 @@
+import type { FailureCode } from '../../../../shared/run/failures.ts'
 import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { cleanUpRun, completeRun, failRun } from '../completion/endings.ts'
 import { minimalReport } from '../completion/taskReport.ts'
-import { friendlyError } from '../errors.ts'
+import { failureCode, friendlyError } from '../errors.ts'
 import { livenessPulseMs } from '../runLimits.ts'
 import { openRun } from './openRun.ts'
 import { setUp } from './prepare.ts'
@@ -45,10 +46,10 @@ function begin(params: AgentRunParams, io: AgentIO, sink: RunSink): Run | null {
     const settings = getSettings()
     if (params.model.model) return openRun(params, io, sink, settings)
     const { language } = settings
-    endUnbegun(sink, localize(NO_MODEL, language), localize(PICK_MODEL, language))
+    endUnbegun(sink, 'NO_MODEL', localize(NO_MODEL, language), localize(PICK_MODEL, language))
   } catch (failure) {
     const nextStep = 'Retry, or switch the provider/model in Settings → AI providers.'
-    endUnbegun(sink, friendlyError(failure, params.model), nextStep)
+    endUnbegun(sink, failureCode(failure), friendlyError(failure, params.model), nextStep)
   }
   return null
 }
@@ -62,8 +63,8 @@ const PICK_MODEL = {
   ar: 'افتح الإعدادات ← مزودو الذكاء الاصطناعي، اختر نموذجاً بمفتاح صالح، ثم أعد المحاولة.',
 }
 
-function endUnbegun(sink: RunSink, message: string, nextStep: string): void {
-  sink.sendError(message)
+function endUnbegun(sink: RunSink, code: FailureCode, message: string, nextStep: string): void {
+  sink.sendError(message, code)
   sink.emit(minimalReport(message, nextStep))
   sink.emit({ type: 'turn_end' })
   sink.close()

@@ -40,7 +40,7 @@ test('nothing overtakes the words before it, and after the end only late finding
   sink.emit(text('waiting'))
   sink.close()
   expect(sink.emit(notice('hook', 'late'))).toBe(false)
-  sink.sendError('late')
+  sink.sendError('late', 'unknown')
   vi.runAllTimers()
   expect(sink.emit({ type: 'dna_updated', reason: 'extraction' })).toBe(true)
   expect(events).toEqual([text('Done.'), { type: 'turn_end' }, { type: 'dna_updated', reason: 'extraction' }])
@@ -51,12 +51,12 @@ test('a notice is told once, and a run has one error', () => {
   sink.notice('sys', '\nhello\n')
   sink.notice('sys', 'hello')
   sink.notice('gate', 'hello')
-  sink.sendError('first')
-  sink.sendError('second')
+  sink.sendError('first', 'network')
+  sink.sendError('second', 'unknown')
   expect(events).toEqual([
     notice('sys', '\nhello\n'),
     notice('gate', 'hello'),
-    { type: 'error', message: 'first' },
+    { type: 'error', message: 'first', code: 'network' },
   ])
   expect(sink.errorText).toBe('first')
 })

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { AgentEvent, AgentEventType } from '../../../../shared/run/events.ts'
+import type { FailureCode } from '../../../../shared/run/failures.ts'
 import type { AgentIO } from '../../../../shared/run/run.ts'
 import { logOnce } from '../../../services/log/logOnce.ts'
 import { DeltaBatcher } from '../deltas.ts'
@@ -11,7 +12,7 @@ export interface RunSink {
   /** A line for the user; each kind and text once a run. Never part of the conversation. */
   notice(kind: string, text: string): void
   /** The run's one error row; later ones are dropped. */
-  sendError(message: string): void
+  sendError(message: string, code: FailureCode): void
   /** What the error row said; null when there was none. */
   readonly errorText: string | null
   /** Sends the text that is still held back. */
@@ -57,10 +58,10 @@ export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
       told.add(key)
       emit({ type: 'sys_notice', kind, text })
     },
-    sendError(message) {
+    sendError(message, code) {
       if (errorText !== null || closed) return
       errorText = message
-      emit({ type: 'error', message })
+      emit({ type: 'error', message, code })
     },
     get errorText() {
       return errorText

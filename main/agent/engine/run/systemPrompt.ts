@@ -1,4 +1,6 @@
 import type { ProviderId } from '../../../../shared/models/providers.ts'
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
 import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
 import { profileFor } from '../../providers/models/families.ts'
 import { memoryText } from './memoryText.ts'
@@ -14,8 +16,8 @@ export function systemPrompt(run: Run): string {
     workspace,
     mode,
     taskMode,
-    language: settings.language === 'ar' ? 'ar' : 'en',
-    effort: tuning.effort === 'deep' ? 'deep' : 'standard',
+    language: readField(fields.language, settings),
+    effort: tuning.effort,
     textToolProtocol: TEXT_PROTOCOL.has(params.model.provider),
     memory: memoryText(params.memory, workspace),
     envSummary: machineSummary(),

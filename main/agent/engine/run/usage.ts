@@ -19,6 +19,3 @@ export function addUsage(totals: RunUsageTotals, pass: RunUsageTotals): void {
   totals.cacheCreation += pass.cacheCreation
   totals.attempts.push(...pass.attempts)
 }
-
-/** Dollars, without the noise of adding them up. */
-export const toMillionths = (usd: number): number => Math.round(usd * 1e6) / 1e6

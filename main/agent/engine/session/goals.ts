@@ -2,6 +2,7 @@ import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { TodoItem } from '../../../../shared/session.ts'
 import { dropOldest } from '../../../services/dropOldest.ts'
 import { logLine } from '../../../services/log/log.ts'
+import { perSession } from '../../../services/perSession.ts'
 
 /** What the user wants of a session, over as many runs as it takes. */
 interface SessionGoal {
@@ -18,7 +19,7 @@ const MAX_SESSIONS = 100
 /** Turns alone never prove that a goal is met. */
 const MAX_GUESSED_PCT = 90
 
-const goals = new Map<string, SessionGoal>()
+const goals = perSession<SessionGoal>()
 
 /** Replaces the session's goal together with its progress. */
 export function setSessionGoal(sessionId: string, text: string): void {

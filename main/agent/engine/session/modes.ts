@@ -1,9 +1,10 @@
 import { type PermissionMode, TASK_MODES, type TaskMode } from '../../../../shared/run/vocabulary.ts'
+import { perSession } from '../../../services/perSession.ts'
 
-const taskModes = new Map<string, TaskMode>()
-const overrides = new Map<string, PermissionMode>()
+const taskModes = perSession<TaskMode>()
+const overrides = perSession<PermissionMode>()
 
-/** Stays until it is set again. Anything but a task mode's name means "build". Answers what holds now. */
+/** Stays until it is set again. Anything but a task mode's name means "build". Returns what holds now. */
 export function setSessionTaskMode(sessionId: string, mode: unknown): TaskMode {
   const taskMode = TASK_MODES.find((name) => name === mode) ?? 'build'
   if (sessionId !== '') taskModes.set(sessionId, taskMode)

@@ -1,5 +1,6 @@
 import type { PlanChoice } from '../../../../shared/bridge/agent.ts'
 import type { PermissionMode } from '../../../../shared/run/vocabulary.ts'
+import { perSession } from '../../../services/perSession.ts'
 import { getSessionTaskMode, setPermissionOverride, setSessionTaskMode } from './modes.ts'
 import { enqueueSystemNote, steer } from './queue.ts'
 
@@ -9,7 +10,7 @@ export interface ProposedPlan {
   risks: string[]
 }
 
-const plans = new Map<string, { plan: ProposedPlan; approved: boolean }>()
+const plans = perSession<{ plan: ProposedPlan; approved: boolean }>()
 
 /** Keeps the plan that the agent proposes, in place of an earlier one. */
 export function submitSessionPlan(sessionId: string, plan: ProposedPlan): void {
@@ -30,7 +31,7 @@ const APPROVALS = {
 
 /**
  * What the user makes of the plan. An approval decides how much the run that carries it out may do by itself.
- * Answers whether it also ended the session's "plan" task mode, which the page has to be told.
+ * Returns whether it also ended the session's "plan" task mode, which the page has to be told.
  */
 export function applyPlanApproval(
   sessionId: string,

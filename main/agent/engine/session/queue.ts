@@ -1,4 +1,5 @@
 import { dropOldest } from '../../../services/dropOldest.ts'
+import { perSession } from '../../../services/perSession.ts'
 import { QUEUE_MSG_PREFIX, STEER_NOTE_PREFIX, SYSTEM_NOTE_PREFIX } from '../../prompts/engineTexts.ts'
 
 /** What waits for the agent: a message for its next turn, a steer for its next tool call, a note of the engine. */
@@ -11,9 +12,9 @@ const MAX_SESSIONS = 200
 const PREFIXES = { message: QUEUE_MSG_PREFIX, steer: STEER_NOTE_PREFIX, note: SYSTEM_NOTE_PREFIX } as const
 
 /** No queue in here is empty. */
-const queues = new Map<string, SessionQueueItem[]>()
+const queues = perSession<SessionQueueItem[]>()
 
-/** Answers how many items the session then has, as the next two do. */
+/** Returns how many items the session then has, as the next two do. */
 export const enqueueUserMessage = (sessionId: string, text: string): number =>
   enqueue(sessionId, { kind: 'message', text })
 

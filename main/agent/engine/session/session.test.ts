@@ -1,19 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentEvent } from '../../../../shared/run/events.ts'
 import type { TodoStatus } from '../../../../shared/session.ts'
+import { forgetSessions } from '../../../services/perSession.ts'
+import * as goals from './goals.ts'
+import * as modes from './modes.ts'
+import * as plans from './plans.ts'
+import * as queue from './queue.ts'
 
-// Fresh for each test: what a session is told lives as long as the program.
-let goals: typeof import('./goals.ts')
-let queue: typeof import('./queue.ts')
-let plans: typeof import('./plans.ts')
-let modes: typeof import('./modes.ts')
-
-beforeEach(async () => {
+beforeEach(() => {
+  forgetSessions()
   vi.spyOn(process.stdout, 'write').mockReturnValue(true)
-  goals = await import('./goals.ts')
-  queue = await import('./queue.ts')
-  plans = await import('./plans.ts')
-  modes = await import('./modes.ts')
 })
 
 const todos = (...states: TodoStatus[]) =>

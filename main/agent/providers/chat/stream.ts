@@ -122,7 +122,7 @@ function positive(value: unknown): number | null {
   return number && number > 0 ? number : null
 }
 
-/** Adds one piece of a call and answers its slot. Some servers number the calls; the others have to be understood. */
+/** Adds one piece of a call and returns its slot. Some servers number the calls; the others have to be understood. */
 function readToolCall(reading: Reading, wire: WireToolCall, lastSlot: number | null): number {
   const { calls, args } = reading
   const id = textIn(wire.id)

@@ -17,7 +17,7 @@ export interface PostJsonOptions {
   /** How often a request that did not get through is sent again. */
   maxRetries: number
   onNotice?: ((notice: ProviderNotice) => void) | undefined
-  /** Gets the reason of a 400 or 422 and the body it was for; answers the body to send instead, if any. */
+  /** Gets the reason of a 400 or 422 and the body it was for; returns the body to send instead, if any. */
   downgrade400?: (reason: string, body: string) => string | null
 }
 
@@ -39,7 +39,7 @@ interface Post extends PostJsonOptions {
   rateLimitedSince?: number
 }
 
-/** Posts until the provider accepts, and answers with the body unread. Sends again only what that can help. */
+/** Posts until the provider accepts, and returns the response with its body unread. Sends again only what that can help. */
 export async function postJsonWithRetry(options: PostJsonOptions): Promise<Response> {
   const post: Post = {
     ...options,

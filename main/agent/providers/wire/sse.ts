@@ -34,7 +34,7 @@ export async function readSseLines(
   }
 }
 
-/** Delivers the complete lines and answers what is left over. */
+/** Delivers the complete lines and returns what is left over. */
 function deliverLines(text: string, onData: (payload: string) => void): string {
   let start = 0
   for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {

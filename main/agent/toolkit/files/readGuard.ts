@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { resolve } from 'node:path'
 import { dropOldest } from '../../../services/dropOldest.ts'
+import { perSession } from '../../../services/perSession.ts'
 
 const MAX_GUARDS = 64
 
@@ -46,7 +47,7 @@ export function staleRead(file: string): string {
 
 const hashOf = (text: string): string => createHash('sha1').update(text).digest('hex')
 
-const guards = new Map<string, FileEditGuard>()
+const guards = perSession<FileEditGuard>()
 
 /** The guard of a session's current run. Subagents share it. */
 export function getGuard(sessionId: string): FileEditGuard {

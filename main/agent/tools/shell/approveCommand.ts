@@ -1,3 +1,5 @@
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
 import { firstPolicyMatch, loadProjectPolicy } from '../../../services/safety/projectPolicy.ts'
 import { assertCommandSafe } from '../../../services/safety/refused.ts'
 import { classifyCommand } from '../../../services/safety/risk.ts'
@@ -59,14 +61,7 @@ function taintWarning(command: string, ctx: ToolContext): string | null {
   return `[TAINT ESCALATION] ${why} — explicit approval required even in fullAccess.\nUntrusted sources active in this session:\n${sources}`
 }
 
-const allowDangerousCommandsSetting = (): boolean => getSettings().agent.allowDangerousCommands === true
+const allowDangerousCommandsSetting = (): boolean => readField(fields.allowDangerousCommands, getSettings())
 
 /** The hosts that commands may reach unasked; empty means that the user keeps no such list. */
-function readNetworkAllowlist(): string[] {
-  const hosts: unknown = getSettings().agent.networkAllowlist
-  if (!Array.isArray(hosts)) return []
-  return hosts
-    .filter((host) => typeof host === 'string')
-    .map((host) => host.trim().toLowerCase())
-    .filter(Boolean)
-}
+const readNetworkAllowlist = (): string[] => readField(fields.networkAllowlist, getSettings())

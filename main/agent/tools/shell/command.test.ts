@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AgentSettings } from '../../../../shared/settings.ts'
+import type { AgentSettings } from '../../../../shared/settings/settings.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { toolContext } from '../../../../test/support/toolContext.ts'
 import { getSettings, saveSettings } from '../../../services/settings/store.ts'

@@ -1,4 +1,5 @@
-import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'
@@ -77,11 +78,7 @@ function headAndTail(output: string): string {
 }
 
 /** The profile in which the user wants commands to run; null means on this machine, as it is. */
-function isolationProfileSetting(): string | null {
-  const { isolation } = getSettings().agent
-  const profile = isRecord(isolation) ? asString(isolation.profile).trim() : ''
-  return profile === '' || profile === 'none' ? null : profile
-}
+const isolationProfileSetting = (): string | null => readField(fields.isolation, getSettings())
 
 /** Whoever asked for isolation must never find that a command ran without it. */
 function isolationUnavailable(profile: string): string {

@@ -1,28 +1,16 @@
 import { readFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
-import { ANYTHING, endsOf, exactly, IN_NAME, type Wildcard } from './wildcards.ts'
+import { endsOf, IN_NAME, type Wildcard, wildcardsIn } from './wildcards.ts'
 
-/** Folders that hold what tools produce, not what people write. */
+/** Folders that hold what tools have made. The agent's searches and overviews don't enter them. */
+export const SEARCH_IGNORED_DIRS: ReadonlySet<string> = new Set(
+  'node_modules .git dist build out target __pycache__ .venv venv .next'.split(' '),
+)
+
+/** What the page's tree, its search and the snapshots leave out: these, and what is seldom somebody's own work. */
 export const IGNORED_DIRS: ReadonlySet<string> = new Set([
-  'node_modules',
-  '.git',
-  'dist',
-  'build',
-  'out',
-  'target',
-  '__pycache__',
-  '.venv',
-  'venv',
-  '.next',
-  '.nuxt',
-  '.cache',
-  'coverage',
-  '.varova',
-  '.idea',
-  '.vscode',
-  'vendor',
-  'bin',
-  'obj',
+  ...SEARCH_IGNORED_DIRS,
+  ...'.nuxt .cache coverage .varova .idea .vscode vendor bin obj'.split(' '),
 ])
 
 interface IgnoreRule {
@@ -65,12 +53,6 @@ function ignoreRule(line: string): IgnoreRule[] {
   const negated = text.startsWith('!')
   const glob = (negated ? text.slice(1).trim() : text).replace(/^\.\//, '')
   if (!glob || glob.startsWith('#')) return []
-  const pattern = (glob.replace(/^\//, '').match(/\*\*|[\s\S]/g) ?? []).map(wildcardOf)
+  const pattern = wildcardsIn(glob.replace(/^\//, ''), IN_NAME)
   return [{ negated, anchored: glob.includes('/'), pattern }]
-}
-
-function wildcardOf(part: string): Wildcard {
-  if (part === '**') return ANYTHING
-  if (part === '*') return IN_NAME
-  return part === '?' ? { fits: IN_NAME.fits } : exactly(part)
 }

@@ -10,7 +10,19 @@ export const ANYTHING: Wildcard = { fits: () => true, repeats: true }
 /** Any run of characters within one name of a path. */
 export const IN_NAME: Wildcard = { fits: (char) => char !== '/', repeats: true }
 
-export const exactly = (char: string): Wildcard => ({ fits: (other) => other === char })
+const exactly = (char: string): Wildcard => ({ fits: (other) => other === char })
+
+/** Only a double star reaches across folders. A question mark stands for one character of `one`. */
+export const wildcardsIn = (glob: string, one: Wildcard): Wildcard[] =>
+  (glob.match(/\*{2,}|[\s\S]/g) ?? []).map((part) => {
+    if (part === '?') return { fits: one.fits }
+    if (part === '*') return IN_NAME
+    return part.startsWith('*') ? ANYTHING : exactly(part)
+  })
+
+/** Only the star is special. */
+export const starsIn = (text: string): Wildcard[] =>
+  text.split('').map((char) => (char === '*' ? ANYTHING : exactly(char)))
 
 /** Whether the text as a whole is what the pattern stands for. */
 export const fitsWhole = (pattern: readonly Wildcard[], text: string): boolean =>

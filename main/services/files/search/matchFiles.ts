@@ -4,15 +4,25 @@ import matchWorker from './matchWorker.js?raw'
 export interface MatchRules {
   expression: RegExp
   maxHits: number
-  maxPerFile: number
+  maxPerFile?: number
+  /** Characters of a line that are tested. */
+  maxTested?: number
   /** Characters kept of a line. */
   maxChars: number
 }
 
-export interface MatchTask extends MatchRules {
+/** What a thread is given. */
+export interface MatchTask extends Required<MatchRules> {
   root: string
   files: readonly string[]
   maxFileBytes: number
+  maxFileMs: number
+}
+
+interface Report {
+  hits: Hit[]
+  /** A file was given up: the expression takes too long in it. */
+  isSkipped: boolean
 }
 
 export interface Hit {
@@ -28,38 +38,46 @@ export interface Hit {
 export const SEARCH_MS = 30_000
 
 const MAX_FILE_BYTES = 2 * 1024 * 1024
+/** An expression that tries for longer in one file must not cost the hits in all others. */
+const MAX_FILE_MS = 500
 const MAX_THREADS = 3
 /** Starting a thread takes as long as reading so many files. */
 const FILES_A_THREAD = 2000
 
-/** The lines that match, in the order of the files. Some may be missing when the search was stopped. */
+/** The lines that match, in the order of the files. `isComplete` tells whether there was time for all of them. */
 export async function matchFiles(
   root: string,
   files: readonly string[],
   rules: MatchRules,
   signal: AbortSignal,
-): Promise<{ hits: Hit[]; stopped: boolean }> {
+): Promise<{ hits: Hit[]; isComplete: boolean }> {
   const size = Math.max(FILES_A_THREAD, Math.ceil(files.length / MAX_THREADS))
   const shares = await Promise.all(
     Array.from({ length: Math.ceil(files.length / size) }, async (_, index) => {
-      const hits: Hit[] = []
+      const reports: Report[] = []
       const task: MatchTask = {
+        maxPerFile: rules.maxHits,
+        maxTested: Number.POSITIVE_INFINITY,
         ...rules,
         root,
         files: files.slice(index * size, (index + 1) * size),
         maxFileBytes: MAX_FILE_BYTES,
+        maxFileMs: MAX_FILE_MS,
       }
-      const end = await runWorker<Hit[]>(matchWorker, {
+      const end = await runWorker<Report>(matchWorker, {
         data: task,
         timeoutMs: SEARCH_MS,
         signal,
-        onMessage: (found) => hits.push(...found),
+        onMessage: (report) => reports.push(report),
       })
-      return { hits, stopped: end === 'stopped' }
+      return {
+        hits: reports.flatMap(({ hits }) => hits),
+        isComplete: end === 'done' && !reports.some(({ isSkipped }) => isSkipped),
+      }
     }),
   )
   return {
     hits: shares.flatMap(({ hits }) => hits).slice(0, rules.maxHits),
-    stopped: shares.some(({ stopped }) => stopped),
+    isComplete: shares.every(({ isComplete }) => isComplete),
   }
 }

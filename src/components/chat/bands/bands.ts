@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { toolPhase } from '../tool/toolTables.ts'
+import { lookOf } from '../tool/looks.ts'
 import { type RunPhase, rowPhase } from './runPhases.ts'
 
 /** Neighbouring rows of one kind of work. */
@@ -26,6 +26,6 @@ export function groupBands(rows: readonly ChatMessage[]): Band[] {
 /** Null for a row that always opens a band of its own. */
 function phaseOf(row: ChatMessage): RunPhase | null {
   if (row.kind === 'tool_result') return 'work'
-  if (row.kind === 'tool_call') return toolPhase(row.toolName ?? '')
+  if (row.kind === 'tool_call') return lookOf(row.toolName ?? '').phase
   return row.role === 'assistant' ? rowPhase(row) : null
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { hasOpenThinking } from '../body/thinking.ts'
-import { toolPhase } from '../tool/toolTables.ts'
+import { lookOf } from '../tool/looks.ts'
 
 /** The kinds of work that a run goes through. */
 export const RUN_PHASES = ['think', 'work', 'build', 'run', 'prove'] as const
@@ -25,7 +25,7 @@ const QUIET_MS = 4500
 export function currentPhase(rows: readonly ChatMessage[], quietMs: number): Activity {
   const last = rows.at(-1)
   if (last?.kind === 'tool_call') {
-    return answeredCalls(rows).has(last.toolCallId) ? 'work' : toolPhase(last.toolName ?? '')
+    return answeredCalls(rows).has(last.toolCallId) ? 'work' : lookOf(last.toolName ?? '').phase
   }
   if (last?.role !== 'assistant' || !last.streaming) return 'work'
   const onlyThinks = !last.content.trim() && Boolean(last.thinking?.trim())
@@ -61,7 +61,7 @@ export function runSteps(rows: readonly ChatMessage[], since: number): Record<Ru
   }
   for (const row of rows) {
     if (row.timestamp < since) continue
-    if (row.kind === 'tool_call') count(toolPhase(row.toolName ?? ''), !answered.has(row.toolCallId))
+    if (row.kind === 'tool_call') count(lookOf(row.toolName ?? '').phase, !answered.has(row.toolCallId))
     else if (PROOF_CARDS.has(row.model)) count('prove', false)
     else if (row.role === 'assistant') count('think', row.streaming === true)
   }

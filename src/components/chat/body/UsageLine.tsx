@@ -5,14 +5,14 @@ import { useT } from '../../../hooks/useT.ts'
 import { formatReplyTime } from '../../../lib/format/durations.ts'
 import { formatUsd } from '../../../lib/format/money.ts'
 
-/** What a finished reply took: time, tokens and money. */
+/** What a reply took: time, tokens and money. */
 export const UsageLine = memo(function UsageLine({ msg }: { msg: ChatMessage }) {
   const t = useT()
   const { streaming, usage, thinkMs = 0 } = msg
   if (streaming || !(usage || thinkMs > 0)) return null
   return (
     <div className="usage-line" dir="ltr">
-      <Check size={11} aria-hidden />
+      {msg.model !== 'error' && <Check size={11} aria-hidden />}
       {thinkMs >= 50 && <span>{formatReplyTime(thinkMs)}</span>}
       {usage && (
         <>

@@ -1,13 +1,13 @@
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { parseJsonObject } from '../tool/engineJson.ts'
 
 /** Where the engine has summed up what stands above. */
 export function CompactionDivider({ content }: { content: string }) {
   const t = useT()
   const digits = useNumerals()
   const isArabic = useAppStore((s) => s.settings.language) === 'ar'
-  const card = parseJsonObject(content) ?? {}
+  const card = parseRecord(content) ?? {}
   const percent = (value: unknown) => (typeof value === 'number' ? digits(Math.round(value)) : '—')
   const text = isArabic ? 'ضغط السياق {before}٪ ← {after}٪' : 'CTX compaction {before}% → {after}%'
   return (

@@ -1,9 +1,9 @@
 import { ShieldCheck } from 'lucide-react'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Stamp } from '../../ui/marks.tsx'
-import { parseJsonObject } from '../tool/engineJson.ts'
 import { FindingLine } from './FindingLine.tsx'
 
 /** What a review of the changes has found. */
@@ -11,7 +11,7 @@ export function ReviewFindingsCard({ content }: { content: string }) {
   const t = useT()
   const digits = useNumerals()
   const isArabic = useAppStore((s) => s.settings.language) === 'ar'
-  const card = parseJsonObject(content) ?? {}
+  const card = parseRecord(content) ?? {}
   const summary = typeof card.summary === 'string' ? card.summary : ''
   const findings = Array.isArray(card.findings) ? card.findings.filter(isRecord) : []
   const count = isArabic ? '{n} ملاحظة' : '{n} FINDINGS'

@@ -1,13 +1,13 @@
 import { Check, LoaderCircle, Square } from 'lucide-react'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { ProgressRing } from '../parts/ProgressRing.tsx'
-import { parseJsonObject } from '../tool/engineJson.ts'
 
 /** How far a subagent has come. */
 export function SubagentRow({ msg }: { msg: ChatMessage }) {
   const isAtWork = useIsAtWork(msg)
-  const card = parseJsonObject(msg.content) ?? {}
+  const card = parseRecord(msg.content) ?? {}
   const label = typeof card.label === 'string' ? card.label : 'subagent'
   const done = typeof card.done === 'number' ? card.done : 0
   const total = typeof card.total === 'number' ? card.total : 0

@@ -1,7 +1,7 @@
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { withoutColours } from '../../../lib/devLog.ts'
 import { Stamp } from '../../ui/marks.tsx'
-import { parseJsonObject } from '../tool/engineJson.ts'
 import { FoldRow } from './FoldRow.tsx'
 
 const COMMAND_LENGTH = 140
@@ -10,7 +10,7 @@ const COMMAND_LENGTH = 140
 export function VerifyRow({ content }: { content: string }) {
   const t = useT()
   const digits = useNumerals()
-  const card = parseJsonObject(content) ?? {}
+  const card = parseRecord(content) ?? {}
   const command = typeof card.cmd === 'string' ? card.cmd : ''
   const output = typeof card.outputTail === 'string' ? card.outputTail : ''
   const exitCode = typeof card.exitCode === 'number' ? card.exitCode : -1

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useWindowEvent } from '../../../lib/windowEvents.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { CHAT_WIDTH_KEY } from '../../../store/state.ts'
+import { CHAT_WIDTH_KEY } from '../../../store/state/view.ts'
 import { fitPanelWidth, maxPanelWidth } from './panelWidth.ts'
 
 /** The store keeps no wider column than this. A wider one is the panel's own affair. */

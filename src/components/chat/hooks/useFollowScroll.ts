@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isPrompt } from '../../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { type SeenMark, seenMark, unseenLines } from '../transcript/rowsOnShow.ts'
 
@@ -74,7 +75,7 @@ export function useFollowScroll(sessionId: string | undefined, last: ChatMessage
     const now = seenMark(last)
     const { isFollowing, seen } = state.current
     // Whoever sends a message wants to see it, and what comes of it.
-    if (!isFollowing && last?.role === 'user' && !last.model && seen?.id !== last.id) jumpToEnd(true)
+    if (!isFollowing && last && isPrompt(last) && seen?.id !== last.id) jumpToEnd(true)
     else if (!isFollowing) setUnseen((count) => count + unseenLines(seen, now))
     state.current.seen = now
   }, [last])

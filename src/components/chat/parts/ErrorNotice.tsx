@@ -1,19 +1,21 @@
 import { ArrowRight, CircleAlert, RotateCcw } from 'lucide-react'
 import { useId, useState } from 'react'
+import type { ChatMessage } from '../../../../shared/session.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { errorCodeChip } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'
-import { classifyErrorText, errorDetailText } from './errorDisplay.ts'
+import { errorDetailText, errorTextsOf } from './errorDisplay.ts'
 
 /** In place of a reply that failed: what happened, why, and what to do now. */
-export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (() => void) | undefined }) {
+export function ErrorNotice({ row, onRetry }: { row: ChatMessage; onRetry?: (() => void) | undefined }) {
+  const { content } = row
   const t = useT()
   const isArabic = useAppStore((s) => s.settings.language) === 'ar'
   const [isOpen, setOpen] = useState(false)
   const detailId = useId()
-  const kind = classifyErrorText(content)
+  const { kind, reason, next } = errorTextsOf(row)
   const code = errorCodeChip(content)
   const detail = errorDetailText(content, isArabic)
   return (
@@ -34,11 +36,13 @@ export function ErrorNotice({ content, onRetry }: { content: string; onRetry?: (
           </Stamp>
         )}
       </header>
-      <p className="error-reason">{t(`err.display.reason.${kind}`)}</p>
-      <p className="error-next">
-        <ArrowRight size={12} aria-hidden className="points" />
-        {t(`err.display.next.${kind}`)}
-      </p>
+      <p className="error-reason">{t(reason)}</p>
+      {next && (
+        <p className="error-next">
+          <ArrowRight size={12} aria-hidden className="points" />
+          {t(next)}
+        </p>
+      )}
       {(onRetry || detail) && (
         <div className="error-actions">
           {onRetry && (

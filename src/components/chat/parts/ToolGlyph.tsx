@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
-import { type GlyphCategory, glyphOf } from '../tool/toolTables.ts'
+import { type Glyph, traitOf } from '../../../../shared/tools/traits.ts'
 
 /** What kind of tool it is. The card around it shows how the call ended: a check for a moment, or a cross. */
 export function ToolGlyph({ tool }: { tool: string }) {
-  const category = glyphOf(tool)
+  const { glyph } = traitOf(tool)
   return (
-    <svg className="tool-glyph" data-glyph={category} width="16" height="16" viewBox="0 0 16 16" aria-hidden>
-      <g className="glyph-drawing">{DRAWINGS[category]}</g>
+    <svg className="tool-glyph" data-glyph={glyph} width="16" height="16" viewBox="0 0 16 16" aria-hidden>
+      <g className="glyph-drawing">{DRAWINGS[glyph]}</g>
       <path className="glyph-cross" d="m5 5 6 6m0-6-6 6" />
       <g className="glyph-done">
         <circle cx="8" cy="8" r="5" />
@@ -17,7 +17,7 @@ export function ToolGlyph({ tool }: { tool: string }) {
 }
 
 /** In a box of 16 units. */
-const DRAWINGS: Record<GlyphCategory, ReactNode> = {
+const DRAWINGS: Record<Glyph, ReactNode> = {
   file: <path d="M4 2.5h5l3 3v8H4zM9 2.5v3h3" />,
   command: (
     <>

@@ -1,12 +1,22 @@
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { parseJsonObject } from '../tool/engineJson.ts'
+import {
+  type FailureKind,
+  type FailureTexts,
+  failureTexts,
+  isFailureCode,
+  textsOfKind,
+} from '../../../lib/failures.ts'
 
-/** The error card has a title, a reason and a next step for each: the keys "err.display.title.…" and so on. */
-export type ErrorCategory = 'auth' | 'quota' | 'rateLimit' | 'provider' | 'network' | 'generic'
-
-/** A reply that failed. Some arrive marked as errors although the model has answered: those stay replies. */
+/** A reply that failed. Old ones may be marked as errors although the model has answered: those stay replies. */
 export const isErrorRow = (row: ChatMessage): boolean =>
-  (row.isError === true || row.model === 'error') && !row.streaming && !isBenignText(row.content)
+  (row.isError === true || row.model === 'error') &&
+  !row.streaming &&
+  (isFailureCode(row.code) || !isBenignText(row.content))
+
+/** What the card says. A row of an old session tells the kind of its failure by its words alone. */
+export const errorTextsOf = ({ code, content }: ChatMessage): FailureTexts =>
+  isFailureCode(code) ? failureTexts(code) : textsOfKind(classifyErrorText(content))
 
 const GOOD_OPENING =
   /^(?:sure|here's|here is|here are|i|we|ok|okay|done|thanks|you can|the answer|as requested|to summarize|in summary|based on)\b/i
@@ -22,7 +32,7 @@ export function isBenignText(text: string): boolean {
 }
 
 /** The first that fits decides. */
-const CATEGORIES: [ErrorCategory, RegExp][] = [
+const CATEGORIES: [FailureKind, RegExp][] = [
   [
     'auth',
     /(?:no|missing|invalid) api key|unauthorized|\b40[13]\b|authentication failed|مفتاح.*(?:غير صالح|مفقود)|غير مصرح/i,
@@ -36,7 +46,7 @@ const CATEGORIES: [ErrorCategory, RegExp][] = [
   ['network', /offline|econn|enotfound|network|fetch failed|timed? ?out|الشبكة|انقطع الاتصال|تعذّر الاتصال/i],
 ]
 
-export function classifyErrorText(text: string): ErrorCategory {
+export function classifyErrorText(text: string): FailureKind {
   if (isBenignText(text)) return 'generic'
   return CATEGORIES.find(([, phrases]) => phrases.test(text))?.[0] ?? 'generic'
 }
@@ -56,7 +66,7 @@ const looksLikeJson = (text: string) => /^[{[]/.test(text)
 
 function plainDetail(text: string): string {
   if (!looksLikeJson(text)) return text
-  const { message, error, reason } = parseJsonObject(text) ?? {}
+  const { message, error, reason } = parseRecord(text) ?? {}
   const said = message ?? error ?? reason
   const detail = typeof said === 'string' ? said.trim() : ''
   return looksLikeJson(detail) ? '' : detail

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { leafName } from '../../../lib/paths.ts'
-import { parseJsonObject } from '../tool/engineJson.ts'
 
 /** An image of a tool's result. */
 export interface ImageRef {
@@ -39,7 +39,7 @@ function sourceOf(entry: unknown): unknown {
 }
 
 function recorded(text: string): (ImageRef | undefined)[] {
-  const record = text.startsWith('{') ? parseJsonObject(text) : undefined
+  const record = text.startsWith('{') ? parseRecord(text) : null
   if (record?.ok !== true) return []
   const { dataUrl, path, width, height, bytes, size } = record
   const details = sizeOf(width, height, bytes ?? size)

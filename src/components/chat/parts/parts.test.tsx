@@ -9,7 +9,8 @@ import { NoticeRow } from './NoticeRow.tsx'
 
 test('an error card names the error, its code and the way on', () => {
   const onRetry = vi.fn()
-  render(<ErrorNotice content='{"message":"Please wait (429)"}' onRetry={onRetry} />)
+  const content = '{"message":"Please wait (429)"}'
+  render(<ErrorNotice row={{ id: '1', role: 'assistant', content, timestamp: 1 }} onRetry={onRetry} />)
   const card = screen.getByTestId('app-error-notice')
   expect(card.dataset.kind).toBe('rateLimit')
   expect(card.querySelector('code')?.textContent).toBe('429')
@@ -17,6 +18,13 @@ test('an error card names the error, its code and the way on', () => {
   expect(onRetry).toHaveBeenCalledOnce()
   fireEvent.click(screen.getByText('Details'))
   expect(screen.getByText('Please wait (429)')).toBeTruthy()
+})
+
+test('the code of a failure decides, not its words', () => {
+  const row = { id: '1', role: 'assistant', model: 'error', timestamp: 1 } as const
+  const content = 'Model not found (404): network-401.'
+  render(<ErrorNotice row={{ ...row, content, code: 'not_found' }} />)
+  expect(screen.getByText('Unknown model')).toBeTruthy()
 })
 
 test.each([

@@ -30,7 +30,7 @@ test.each([
   ['[]', false],
   ['{"summary"', false],
 ])('%j is of the engine: %s', (text, isMeta) => {
-  expect(parseEngineJson(text) !== undefined).toBe(isMeta)
+  expect(parseEngineJson(text) !== null).toBe(isMeta)
 })
 
 test.each([

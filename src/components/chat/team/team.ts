@@ -1,8 +1,9 @@
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import { AGENTS, type AgentRole } from '../../../../shared/run/roster.ts'
 import type { SubagentRecord, SubagentStatus } from '../../../../shared/run/subagents.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { parseJsonObject } from '../tool/engineJson.ts'
 
-export type PersonaTone = 'research' | 'build' | 'quality' | 'ops' | 'general'
+export type PersonaTone = AgentRole['group'] | 'general'
 
 export interface Persona {
   name: string
@@ -10,33 +11,13 @@ export interface Persona {
   tone: PersonaTone
 }
 
-const PERSONAS: Readonly<Record<string, readonly [string, string, PersonaTone]>> = {
-  explore: ['Codebase Explorer', 'EX', 'research'],
-  'web-research': ['Web Researcher', 'WR', 'research'],
-  spec: ['Spec Writer', 'SP', 'research'],
-  architect: ['Architect', 'AR', 'build'],
-  implement: ['Implementer', 'IM', 'build'],
-  data: ['Data & Schema', 'DA', 'build'],
-  debugger: ['Debugger', 'DB', 'quality'],
-  perf: ['Performance', 'PF', 'quality'],
-  devops: ['DevOps', 'DO', 'ops'],
-  docs: ['Docs Writer', 'DC', 'ops'],
-  test: ['Test Engineer', 'TE', 'quality'],
-  review: ['Code Reviewer', 'RV', 'quality'],
-  refactor: ['Refactoring', 'RF', 'quality'],
-  security: ['Security Auditor', 'SE', 'quality'],
-  'skill-writer': ['Skill Writer', 'SK', 'ops'],
-  general: ['General Agent', 'GA', 'general'],
-}
-
 /** How a specialist is presented. */
 export function subagentPersona(role: string): Persona {
-  const [name, initials, tone] = (Object.hasOwn(PERSONAS, role) && PERSONAS[role]) || [
-    role.replaceAll('-', ' ') || 'Subagent',
-    initialsOf(role),
-    'general' as const,
-  ]
-  return { name, initials, tone }
+  const agent: AgentRole | undefined = AGENTS.find(({ id }) => id === role)
+  if (!agent)
+    return { name: role.replaceAll('-', ' ') || 'Subagent', initials: initialsOf(role), tone: 'general' }
+  const { id, name, shortName = name, initials, group } = agent
+  return { name: shortName, initials, tone: id === 'general' ? 'general' : group }
 }
 
 function initialsOf(role: string): string {
@@ -104,7 +85,7 @@ export function teamEntries(
 type Brief = Pick<SubagentRecord, 'role' | 'description' | 'prompt'>
 
 function briefOf({ content }: ChatMessage): Brief {
-  const { agent, description, prompt } = parseJsonObject(content) ?? {}
+  const { agent, description, prompt } = parseRecord(content) ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return { role: text(agent) || 'general', description: text(description), prompt: text(prompt) }
 }

@@ -1,11 +1,11 @@
 import type { ChatMessage } from '../../../../shared/session.ts'
+import { traitOf } from '../../../../shared/tools/traits.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { pickLang } from '../../../i18n/translator.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { lineChangeCounts, splitLines } from '../../diff/lines.ts'
 import { diffTextsFromToolArgs } from '../../diff/toolTexts.ts'
 import { countFilledLines, exitCode, screenshotIn } from './toolResult.ts'
-import { cardFamily, isSearchTool } from './toolTables.ts'
 
 interface Props {
   tool: string
@@ -18,12 +18,13 @@ export function ToolBadges({ tool, args, result }: Props) {
   const t = useT()
   const digits = useNumerals()
   const language = useAppStore((s) => s.settings.language)
-  const family = cardFamily(tool)
+  const { does } = traitOf(tool)
   const texts = diffTextsFromToolArgs(tool, args)
   const changed = texts && lineChangeCounts(texts.oldText, texts.newText)
-  const written = family === 'write' && typeof args.content === 'string' ? splitLines(args.content).length : 0
-  const found = family === 'read' && result ? countFilledLines(result.content) : 0
-  const screenshot = family === 'browser' && result && screenshotIn(result.content)
+  const written = does === 'create' && typeof args.content === 'string' ? splitLines(args.content).length : 0
+  const hits = does === 'search' && result ? countFilledLines(result.content) : 0
+  const lines = does === 'read' && result ? countFilledLines(result.content) : 0
+  const screenshot = does === 'browse' && result && screenshotIn(result.content)
   const exit = tool === 'run_command' && result && exitCode(result)
   return (
     <>
@@ -37,9 +38,15 @@ export function ToolBadges({ tool, args, result }: Props) {
           {digits(written)} {t('mv.unit.lines', pickLang(language, { en: 'ln', ar: 'سطر' }))}
         </span>
       )}
-      {found > 0 && (
+      {hits > 0 && (
         <span className="tool-badge">
-          {digits(found)} {t(isSearchTool(tool) ? 'mv.unit.hits' : 'mv.unit.lines')}
+          {digits(hits)} {t('mv.unit.hits')}
+        </span>
+      )}
+      {/* What fits on one line is seen below: a date, a colour, a picture. */}
+      {lines > 1 && (
+        <span className="tool-badge">
+          {digits(lines)} {t('mv.unit.lines')}
         </span>
       )}
       {screenshot && <img className="tool-shot" src={screenshot} alt="" />}

@@ -1,29 +1,29 @@
 import { useMemo, useRef, useState } from 'react'
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
-import { parseJsonObject } from './engineJson.ts'
+import { lookOf } from './looks.ts'
 import { ToolDrawer } from './ToolDrawer.tsx'
 import { ToolHead } from './ToolHead.tsx'
 import { ToolResultView } from './ToolResultView.tsx'
 import { callStatus } from './toolResult.ts'
-import { cardFamily } from './toolTables.ts'
 import { useCallsInARow } from './useCallsInARow.ts'
 
 /** One call of a tool: what it does, how it goes, and what came of it. */
 export function ToolCard({ msg, result }: { msg: ChatMessage; result?: ChatMessage | undefined }) {
-  const args = useMemo(() => parseJsonObject(msg.content) ?? {}, [msg.content])
+  const args = useMemo(() => parseRecord(msg.content) ?? {}, [msg.content])
   const [isOpen, setOpen] = useState(false)
   // Only a call that was seen at work celebrates its end. Those of an old conversation stand still.
   const [wasSeenRunning] = useState(!result)
   const card = useRef<HTMLDivElement>(null)
-  const family = cardFamily(msg.toolName ?? '')
-  const inARow = useCallsInARow(card, family)
+  const { tone } = lookOf(msg.toolName ?? '')
+  const inARow = useCallsInARow(card, tone)
   const status = callStatus(result, useIsAtWork(msg))
   return (
     <div
       ref={card}
       className={inARow > 1 ? 'frame tool-card is-stacked' : 'frame tool-card'}
-      data-family={family}
+      data-tone={tone}
       data-status={status}
       data-live={wasSeenRunning}
     >

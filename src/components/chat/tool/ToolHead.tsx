@@ -2,11 +2,11 @@ import { ChevronRight } from 'lucide-react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { ToolGlyph } from '../parts/ToolGlyph.tsx'
+import { lookOf } from './looks.ts'
 import { StatusPill } from './StatusPill.tsx'
 import { ToolBadges } from './ToolBadges.tsx'
 import type { CallStatus } from './toolResult.ts'
-import { isMcpTool } from './toolTables.ts'
-import { plainToolName, targetLine, toolTarget, toolVerb } from './toolTarget.ts'
+import { plainToolName, targetLine, toolTarget } from './toolTarget.ts'
 
 interface Props {
   msg: ChatMessage
@@ -24,15 +24,16 @@ export function ToolHead({ msg, args, result, status, inARow, isOpen, onToggle }
   const digits = useNumerals()
   const tool = msg.toolName ?? ''
   const name = plainToolName(tool)
+  const { verb, tone } = lookOf(tool)
   const label =
-    !tool || isMcpTool(tool) ? [t('tool.mcp'), name].filter(Boolean).join(' · ') : t(`tool.${tool}`, tool)
+    !tool || tone === 'mcp' ? [t('tool.mcp'), name].filter(Boolean).join(' · ') : t(`tool.${tool}`, tool)
   const target = toolTarget(tool, args)
   const { chip, text } = targetLine(tool, target)
   return (
     <button type="button" className="tool-head" aria-expanded={isOpen} title={label} onClick={onToggle}>
       <ToolGlyph tool={tool} />
       <span className="tag" dir="ltr">
-        {toolVerb(tool)}
+        {verb}
       </span>
       {chip && (
         <span className="tool-chip" dir="ltr" title={target.text || label}>

@@ -1,14 +1,4 @@
-import { isRecord } from '../../../../shared/base/isRecord.ts'
-
-/** The object that a text holds; nothing for any other text. */
-export function parseJsonObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}
+import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 
 const ENGINE_KEYS = new Set(
   (
@@ -18,10 +8,10 @@ const ENGINE_KEYS = new Set(
 )
 
 /** A small record of the engine that arrived as a reply's text. */
-export function parseEngineJson(text: string): Record<string, unknown> | undefined {
+export function parseEngineJson(text: string): Record<string, unknown> | null {
   const trimmed = text.trim()
-  const value = trimmed.startsWith('{') ? parseJsonObject(trimmed) : undefined
+  const value = trimmed.startsWith('{') ? parseRecord(trimmed) : null
   const keys = Object.keys(value ?? {})
   const isMeta = keys.length >= 1 && keys.length <= 8 && keys.every((key) => ENGINE_KEYS.has(key))
-  return isMeta ? value : undefined
+  return isMeta ? value : null
 }

@@ -1,5 +1,6 @@
+import { type Action, traitOf } from '../../../../shared/tools/traits.ts'
 import { leafName } from '../../../lib/paths.ts'
-import { cardFamily, isMcpTool, isSearchTool } from './toolTables.ts'
+import { lookOf } from './looks.ts'
 
 type Args = Readonly<Record<string, unknown>>
 
@@ -9,45 +10,29 @@ export interface ToolTarget {
   isPath: boolean
 }
 
-const FAMILY_VERBS = {
-  mcp: 'MCP',
-  browser: 'BROWSER',
-  bash: 'RUN',
-  write: 'CREATE',
-  edit: 'EDIT',
-  think: 'PLAN',
-  read: 'READ',
-  other: 'READ',
+/**
+ * The arguments that name the target, for calls whose other ones would mislead: a search names what it looks for, not
+ * the folder.
+ */
+const TARGET_KEYS: { [A in Action]?: string[] } = {
+  search: ['pattern', 'query'],
+  browse: ['url', 'path', 'action'],
+  move: ['source'],
+  run: ['command', 'cmd', 'path', 'action'],
+  plan: ['title', 'id', 'skill', 'slug', 'prompt'],
 }
-
-export const toolVerb = (tool: string): string =>
-  isSearchTool(tool) ? 'SEARCH' : FAMILY_VERBS[cardFamily(tool)]
-
-/** The arguments that name the target, for tools whose other ones would mislead. */
-const TARGET_KEYS: [RegExp, string[]][] = [
-  [/^(?:run_command|run_background|stop_process)$/, ['command', 'cmd']],
-  [/^(?:search_files|code_search|web_search|search_web)$/, ['pattern', 'query']],
-  [/^(?:web_fetch$|browser_)/, ['url']],
-  [/^(?:todo_write|task|use_skill)$/, ['title', 'id', 'skill', 'prompt']],
-]
+const OTHER_KEYS = ['command', 'pattern', 'url', 'query', 'template', 'id', 'action', 'prompt']
 
 export function toolTarget(tool: string, args: Args): ToolTarget {
-  const keys = TARGET_KEYS.find(([names]) => names.test(tool))?.[1]
-  if (keys) return { text: firstText(args, keys), isPath: false }
-  const file = firstText(args, ['path', 'file'])
-  if (file) return { text: file, isPath: true }
-  const key = ['command', 'pattern', 'url', 'query', 'template', 'id', 'action', 'prompt'].find(
-    (name) => args[name] !== undefined && args[name] !== null,
-  )
-  const value = key && args[key]
-  if (typeof value !== 'string') return { text: '', isPath: false }
-  // A pattern may look like a path, and its last part alone would say something else.
-  return { text: shortened(value), isPath: !isSearchTool(tool) && looksLikePath(value) }
+  const keys = TARGET_KEYS[traitOf(tool).does]
+  const named = (keys ?? ['path', 'file']).find((key) => textOf(args[key]))
+  if (named) return { text: textOf(args[named]), isPath: PATH_KEYS.test(named) }
+  const other = keys ? undefined : OTHER_KEYS.find((key) => args[key] !== undefined && args[key] !== null)
+  const text = other ? textOf(args[other]) : ''
+  return { text: shortened(text), isPath: looksLikePath(text) }
 }
 
-const firstText = (args: Args, keys: string[]): string =>
-  keys.map((key) => args[key]).find((value): value is string => typeof value === 'string' && value !== '') ??
-  ''
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function shortened(value: string): string {
   if (looksLikePath(value)) return value.length > 44 ? `…${value.slice(-43)}` : value
@@ -71,12 +56,13 @@ export interface TargetLine {
 
 export function targetLine(tool: string, { text, isPath }: ToolTarget): TargetLine {
   const name = (isPath ? leafName(text) : text) || tool
-  const family = cardFamily(tool)
-  if (family === 'mcp') return { chip: tool.split('__')[1] ?? '', text: name }
-  const url = family === 'browser' && URL.canParse(text) && new URL(text)
+  const { tone } = lookOf(tool)
+  if (tone === 'mcp') return { chip: tool.split('__')[1] ?? '', text: name }
+  const url = tone === 'browse' && URL.canParse(text) && new URL(text)
   if (url) return { chip: url.hostname, text: (url.pathname === '/' ? '' : url.pathname) + url.search }
-  const isNamedByChip = isPath && (family === 'write' || family === 'edit')
+  const isNamedByChip = isPath && (tone === 'create' || tone === 'edit')
   return isNamedByChip ? { chip: name, text: '' } : { chip: '', text: name }
 }
 
-export const plainToolName = (tool: string): string => (isMcpTool(tool) ? tool.slice('mcp__'.length) : tool)
+/** Without the mark of a connected server's tools. */
+export const plainToolName = (tool: string): string => tool.replace(/^mcp__/, '')

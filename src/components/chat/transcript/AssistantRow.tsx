@@ -45,7 +45,7 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
           )}
         </header>
       )}
-      {isError ? <ErrorNotice content={content} onRetry={retry} /> : <ReplyBody msg={msg} />}
+      {isError ? <ErrorNotice row={msg} onRetry={retry} /> : <ReplyBody msg={msg} />}
       <UsageLine msg={msg} />
       {/* A run that ended without a word leaves a row with nothing but its figures. */}
       {content.trim() && (

@@ -9,6 +9,7 @@ import { ToolCard } from '../tool/ToolCard.tsx'
 import { ToolResultView } from '../tool/ToolResultView.tsx'
 import { AssistantRow } from './AssistantRow.tsx'
 import { rowKind } from './rowKind.ts'
+import { SummaryRow } from './SummaryRow.tsx'
 import { UserRow } from './UserRow.tsx'
 
 export interface MessageRowProps {
@@ -42,6 +43,8 @@ export const MessageRow = memo(function MessageRow({
       return <ReviewFindingsCard content={msg.content} />
     case 'notice':
       return <NoticeRow kind={msg.noticeKind} content={msg.content} />
+    case 'summary':
+      return <SummaryRow content={msg.content} />
     case 'user':
       return <UserRow msg={msg} />
     case 'result':

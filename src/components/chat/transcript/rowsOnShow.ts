@@ -1,7 +1,8 @@
+import { isPrompt } from '../../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { groupBands } from '../bands/bands.ts'
 import type { RunPhase } from '../bands/runPhases.ts'
-import { rowKind } from './rowKind.ts'
+import { type RowKind, rowKind } from './rowKind.ts'
 
 /** A band with the rows that are drawn in it. */
 export interface BandRows {
@@ -50,11 +51,13 @@ export const resultsByCall = (rows: readonly ChatMessage[]): Map<string, ChatMes
 
 /** The reply that can be asked for again: the last one on show, as long as there is a message to send again. */
 export const retryableRow = (rows: readonly ChatMessage[]): string | undefined =>
-  rows.some((row) => row.role === 'user') ? rows.findLast((row) => rowKind(row) === 'reply')?.id : undefined
+  rows.some(isPrompt) ? rows.findLast((row) => rowKind(row) === 'reply')?.id : undefined
 
 /** The message that started the last turn. What was typed during a run started none. */
-export const lastPrompt = (rows: readonly ChatMessage[]): ChatMessage | undefined =>
-  rows.findLast((row) => row.role === 'user' && row.model !== 'steer' && row.model !== 'queued')
+export const lastPrompt = (rows: readonly ChatMessage[]): ChatMessage | undefined => rows.findLast(isPrompt)
+
+/** What may stand before the agent's part of a turn: the engine speaks for itself there. */
+const NOT_THE_AGENT = new Set<RowKind>(['user', 'summary', 'notice', 'hidden'])
 
 /** The replies that begin the agent's part of a turn. */
 export function turnStarts(rows: readonly ChatMessage[]): Set<string> {
@@ -64,8 +67,7 @@ export function turnStarts(rows: readonly ChatMessage[]): Set<string> {
     const kind = rowKind(row)
     if (kind === 'user') isOpen = true
     else if (kind === 'reply' && isOpen) starts.add(row.id)
-    // A notice in between speaks for the engine, not for the agent.
-    if (kind !== 'user' && kind !== 'notice' && kind !== 'hidden') isOpen = false
+    if (!NOT_THE_AGENT.has(kind)) isOpen = false
   }
   return starts
 }

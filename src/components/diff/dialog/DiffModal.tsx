@@ -1,9 +1,10 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import './texts.ts'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { PermissionDecisionAction } from '../../../../shared/run/vocabulary.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import type { DiffViewRequest } from '../../../store/state.ts'
+import type { DiffViewRequest } from '../../../store/state/conversation.ts'
 import { approvalKeyAction, isWriting, WRITE_FORM } from '../../approval/approval.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Modal } from '../../ui/Modal.tsx'
@@ -11,20 +12,11 @@ import { lineDiffStats } from '../lineStats.ts'
 import { countPatchLines } from '../patch.ts'
 import { DiffTitle } from './DiffTitle.tsx'
 import { PatchView } from './PatchView.tsx'
-import { loadDiffEditor, TextDiff } from './TextDiff.tsx'
-
-const QUIET_MS = 5000
+import { TextDiff } from './TextDiff.tsx'
 
 /** Shows a change. When the agent waits to write it, this is also where the user decides. */
 export function DiffModal() {
   const request = useAppStore((s) => s.diffView)
-  const quiet = useAppStore((s) => s.booted && !s.running)
-  // Setting up the editor holds the page for a quarter of a second: not at the start, and never while an answer streams.
-  useEffect(() => {
-    if (!quiet) return
-    const timer = setTimeout(() => void loadDiffEditor(), QUIET_MS)
-    return () => clearTimeout(timer)
-  }, [quiet])
   return request && <DiffDialog request={request} />
 }
 

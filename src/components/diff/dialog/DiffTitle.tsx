@@ -1,6 +1,6 @@
 import { FileDiff } from 'lucide-react'
 import { useT } from '../../../hooks/useT.ts'
-import type { DiffViewRequest } from '../../../store/state.ts'
+import type { DiffViewRequest } from '../../../store/state/conversation.ts'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Stamp } from '../../ui/marks.tsx'
 import type { DiffStats } from '../lineStats.ts'

@@ -1,15 +1,13 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import type { DiffViewRequest } from '../../../store/state.ts'
+import type { DiffViewRequest } from '../../../store/state/conversation.ts'
+import { lazySurface } from '../../ui/lazySurface.tsx'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
-import { Spinner } from '../../ui/Spinner.tsx'
 import { runVerdict } from '../verdict.ts'
 import { VerdictChip } from './VerdictChip.tsx'
 
-/** The editor is large. Whoever will need it soon can have it loaded before. */
-export const loadDiffEditor = () => import('../../editor/DiffEditor.tsx')
-const DiffEditor = lazy(loadDiffEditor)
+const DiffEditor = lazySurface(async () => (await import('../../editor/DiffEditor.tsx')).default)
 
 /** The old and the new text in the code editor. */
 export function TextDiff({ request }: { request: DiffViewRequest }) {
@@ -33,14 +31,12 @@ export function TextDiff({ request }: { request: DiffViewRequest }) {
         />
       </div>
       <div className="frame diff-text" data-verdict={verdict}>
-        <Suspense fallback={<Spinner size={18} />}>
-          <DiffEditor
-            path={request.path}
-            oldText={request.oldText}
-            newText={request.newText}
-            isSplit={isSplit}
-          />
-        </Suspense>
+        <DiffEditor
+          path={request.path}
+          oldText={request.oldText}
+          newText={request.newText}
+          isSplit={isSplit}
+        />
       </div>
     </>
   )

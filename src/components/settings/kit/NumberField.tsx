@@ -1,4 +1,4 @@
-import { clamp } from '../../../lib/settings/readers.ts'
+import { clamp } from '../../../../shared/settings/readers.ts'
 import { TextInput } from '../../ui/inputs.tsx'
 import { keepKeys, usePending } from './usePending.ts'
 

@@ -1,6 +1,6 @@
 import { Minus, Plus } from 'lucide-react'
+import { clamp } from '../../../../shared/settings/readers.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { clamp } from '../../../lib/settings/readers.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { TextInput } from '../../ui/inputs.tsx'
 import { keepKeys, usePending } from './usePending.ts'

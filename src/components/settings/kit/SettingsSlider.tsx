@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clamp } from '../../../lib/settings/readers.ts'
+import { clamp } from '../../../../shared/settings/readers.ts'
 
 interface SettingsSliderProps {
   value: number

@@ -1,6 +1,6 @@
 import { RotateCcw } from 'lucide-react'
+import { fields as f } from '../../../../shared/settings/fields.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { fields as f } from '../../../lib/settings/fields.ts'
 import { showToast } from '../../../lib/toasts.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { SettingNote } from '../../ui/settings.tsx'

@@ -1,4 +1,4 @@
-import { fields as f } from '../../../lib/settings/fields.ts'
+import { fields as f } from '../../../../shared/settings/fields.ts'
 import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 

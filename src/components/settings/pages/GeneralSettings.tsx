@@ -1,5 +1,5 @@
+import { fields as f } from '../../../../shared/settings/fields.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { fields as f } from '../../../lib/settings/fields.ts'
 import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 import { LanguageRow } from '../LanguageRow.tsx'

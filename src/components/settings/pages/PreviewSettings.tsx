@@ -1,5 +1,5 @@
+import { fields as f, PREVIEW_DEFAULTS } from '../../../../shared/settings/fields.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { fields as f, PREVIEW_DEFAULTS } from '../../../lib/settings/fields.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { SettingNote } from '../../ui/settings.tsx'
 import { SettingCard, SliderRow, SwitchRow, TextRow } from '../kit/rows.tsx'

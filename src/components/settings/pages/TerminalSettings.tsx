@@ -1,6 +1,6 @@
+import { fields as f } from '../../../../shared/settings/fields.ts'
 import { useField } from '../../../hooks/useField.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { fields as f } from '../../../lib/settings/fields.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { SettingNote } from '../../ui/settings.tsx'
 import { ChoiceRow, SettingCard, SliderRow } from '../kit/rows.tsx'

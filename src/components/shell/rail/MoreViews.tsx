@@ -1,22 +1,20 @@
-import { Keyboard, LayoutGrid, type LucideIcon, ShieldCheck } from 'lucide-react'
+import { LayoutGrid } from 'lucide-react'
+import type { CommandId } from '../../../commands/table.ts'
 import { useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { WorkspaceIcon } from '../../icons/index.tsx'
+import { CommandItem } from '../../ui/CommandItem.tsx'
 import { Menu, MenuItem } from '../../ui/Menu.tsx'
 import { RailButton } from './RailButton.tsx'
 
-const icon = (Icon: LucideIcon) => <Icon size={14} strokeWidth={1.7} aria-hidden />
+const UTILITIES: readonly CommandId[] = ['openShortcuts', 'openPrivacy', 'openWorkspace']
 
 /** The views that the rail has no room for, in a menu below their button. */
 export function MoreViews() {
   const t = useT()
-  const { views: all, panels } = useSurfaces()
-  const views = all.filter(({ group }) => group === 'more')
+  const views = useSurfaces().views.filter(({ group }) => group === 'more')
   const rail = useAppStore((s) => s.rail)
   const viewOpener = useViewOpener()
-  const { setShortcuts, setSettings } = useAppStore.getState()
-  const openWorkspace = viewOpener('workspace')
   if (views.length === 0) return null
   return (
     <Menu
@@ -48,21 +46,9 @@ export function MoreViews() {
         ))}
       </div>
       <div className="set-card-tt">{t('rail.more.utilities')}</div>
-      {panels.shortcuts && (
-        <MenuItem icon={icon(Keyboard)} onClick={() => setShortcuts(true)}>
-          {t('rail.shortcuts')}
-        </MenuItem>
-      )}
-      {panels.settings && (
-        <MenuItem icon={icon(ShieldCheck)} onClick={() => setSettings(true, 'security')}>
-          {t('set.group.privacy')}
-        </MenuItem>
-      )}
-      {openWorkspace && (
-        <MenuItem icon={<WorkspaceIcon size={14} />} onClick={openWorkspace}>
-          {t('rail.workspace')}
-        </MenuItem>
-      )}
+      {UTILITIES.map((id) => (
+        <CommandItem key={id} id={id} />
+      ))}
     </Menu>
   )
 }

@@ -1,7 +1,7 @@
 import { PERMISSION_MODES } from '../../../../shared/run/vocabulary.ts'
 import { useT } from '../../../hooks/useT.ts'
+import { nextInCycle } from '../../../lib/cycle.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { nextInCycle } from '../../../store/state.ts'
 import { PERMISSION_MODE_ICONS } from '../modes.ts'
 import { StatusChip } from './StatusChip.tsx'
 

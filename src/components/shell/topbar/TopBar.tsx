@@ -37,20 +37,20 @@ export function TopBar() {
 
 function Breadcrumb() {
   const t = useT()
-  const wsPath = useAppStore((s) => s.wsPath)
+  const workspace = useAppStore((s) => s.workspace)
   const openWorkspace = useViewOpener()('workspace')
   return (
     <button
       type="button"
       className="crumb"
-      title={wsPath || t('home.footerHint')}
+      title={workspace || t('home.footerHint')}
       aria-label={t('tb.breadcrumb')}
       disabled={!openWorkspace}
       onClick={openWorkspace}
     >
       <BrandMark size={19} />
       <span className="crumb-name" dir="auto">
-        {wsPath ? leafName(wsPath) : t('app.name')}
+        {workspace ? leafName(workspace) : t('app.name')}
       </span>
       <span className="crumb-version" dir="ltr">
         v{APP_VERSION}

@@ -2,9 +2,10 @@ import { join, normalize, relative } from 'node:path'
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { isFolder } from '../../../../services/files/isFolder.ts'
 import { escapePattern } from '../../../../services/files/patterns/expressions.ts'
-import { fileFilter } from '../../../../services/files/search/globs.ts'
+import { fileFilter } from '../../../../services/files/patterns/globs.ts'
+import { SEARCH_IGNORED_DIRS } from '../../../../services/files/patterns/ignore.ts'
 import { type Hit, matchFiles, SEARCH_MS } from '../../../../services/files/search/matchFiles.ts'
-import { collectFiles, SEARCH_IGNORED_DIRS } from '../../../../services/files/search/walk.ts'
+import { collectFiles } from '../../../../services/files/search/walk.ts'
 import { runProgram } from '../../../../services/shell/runProgram.ts'
 import { rgAvailable } from '../../../../services/shell/versionOf.ts'
 import { asString } from '../../../toolkit/args.ts'
@@ -19,7 +20,7 @@ import {
 import { resolveInWorkspace } from '../../../toolkit/paths.ts'
 import { approveReadPath } from '../../../toolkit/secrets.ts'
 import { hideValues } from './hiddenValues.ts'
-import { STOPPED_NOTE } from './search.ts'
+import { INCOMPLETE_NOTE } from './search.ts'
 
 const MAX_FILES = 20_000
 const MAX_DEPTH = 24
@@ -39,7 +40,7 @@ interface Query {
 interface Found {
   engine: 'ripgrep' | 'js-walker'
   hits: Hit[]
-  stopped: boolean
+  isComplete: boolean
 }
 
 export async function searchGrep(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
@@ -84,7 +85,7 @@ async function ripgrep(query: Query, signal: AbortSignal): Promise<Found | null>
   const stopped = run.ended === 'timeout' || run.ended === 'abort'
   if (!stopped && run.code > 1) return null
   const hits = run.stdout.split('\n').flatMap((row) => hitIn(row, root))
-  return { engine: 'ripgrep', hits, stopped }
+  return { engine: 'ripgrep', hits, isComplete: !stopped }
 }
 
 /** A row is the path, a zero character, the line's number, a colon and the line. The last one may be cut. */
@@ -106,7 +107,7 @@ async function walkAndMatch({ root, glob }: Query, expression: RegExp, signal: A
   return { engine: 'js-walker', ...(await matchFiles(root, all.filter(fileFilter(glob)), rules, signal)) }
 }
 
-async function finishGrep(root: string, { engine, hits, stopped }: Found, ctx: ToolContext) {
+async function finishGrep(root: string, { engine, hits, isComplete }: Found, ctx: ToolContext) {
   const lines = [`${hits.length} match line(s) [engine: ${engine}]:`]
   if (hits.length === 0) lines[0] = `No matches (${engine}).`
   for (const { file, line, text } of await hideValues(root, hits.slice(0, GREP_MAX_RESULTS), ctx))
@@ -114,6 +115,6 @@ async function finishGrep(root: string, { engine, hits, stopped }: Found, ctx: T
       `${engine === 'ripgrep' ? join(root, file) : normalize(file)}:${line}:${text}`.slice(0, SHOWN_CHARS),
     )
   if (hits.length > GREP_MAX_RESULTS) lines.push(`… [capped at ${GREP_MAX_RESULTS} — narrow the pattern]`)
-  if (stopped) lines.push(STOPPED_NOTE)
+  if (!isComplete) lines.push(INCOMPLETE_NOTE)
   return ok(lines.join('\n'))
 }

@@ -40,13 +40,10 @@ test('search_files shows 200 lines', async () => {
   expect([lines.length, lines.at(-1)]).toEqual([201, '… [capped at 200 hits]'])
 })
 
-test('a pattern that would never end is stopped, and the program goes on meanwhile', async () => {
-  const { call } = toolWorkspace({ 'a.txt': `${'a'.repeat(40)}!` })
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const answer = call('search_files', { pattern: '(a+)+$' })
-  while (vi.getTimerCount() === 0) await new Promise((resolve) => setImmediate(resolve))
-  vi.advanceTimersByTime(30_000)
-  expect((await answer).output).toMatch(/^No matches\.\n… \[stopped after 30 s before all files/)
+test('a file in which a pattern would never end is left out, and the answer says so', async () => {
+  const { call } = toolWorkspace({ 'a.txt': `${'a'.repeat(40)}!`, 'b.txt': 'aa' })
+  const { output } = await call('search_files', { pattern: '(a+)+$' })
+  expect(output).toMatch(/^b\.txt:1: aa\n… \[not all files could be searched in time/)
 })
 
 test.each([

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { searchExpression } from '../../../../services/files/patterns/expressions.ts'
-import { fileFilter, globMatcher } from '../../../../services/files/search/globs.ts'
-import { matchFiles, SEARCH_MS } from '../../../../services/files/search/matchFiles.ts'
+import { fileFilter, globMatcher } from '../../../../services/files/patterns/globs.ts'
+import { matchFiles } from '../../../../services/files/search/matchFiles.ts'
 import { collectFiles } from '../../../../services/files/search/walk.ts'
 import { asString, jsonTypeOf } from '../../../toolkit/args.ts'
 import {
@@ -62,20 +62,20 @@ async function matchingLines(root: string, pattern: string, include: string, ctx
   const rules = {
     expression: searchExpression(pattern),
     maxHits: SEARCH_MAX_HITS,
-    maxPerFile: SEARCH_MAX_HITS,
     maxChars: HIT_CHARS,
   }
-  const { hits, stopped } = await matchFiles(root, files, rules, ctx.signal)
+  const { hits, isComplete } = await matchFiles(root, files, rules, ctx.signal)
   const shown = await hideValues(root, hits, ctx)
   const lines = shown.map(({ file, line, text }) => `${file}:${line}: ${text.slice(0, HIT_CHARS)}`)
   if (hits.length === 0) lines.push('No matches.')
   if (hits.length === SEARCH_MAX_HITS) lines.push(`… [capped at ${SEARCH_MAX_HITS} hits]`)
-  if (stopped) lines.push(STOPPED_NOTE)
+  if (!isComplete) lines.push(INCOMPLETE_NOTE)
   return lines.join('\n')
 }
 
 /** Stands behind the hits of a search that did not get through all files. */
-export const STOPPED_NOTE = `… [stopped after ${SEARCH_MS / 1000} s before all files were searched — simplify the pattern or narrow the path]`
+export const INCOMPLETE_NOTE =
+  '… [not all files could be searched in time — simplify the pattern or narrow the path]'
 
 const GLOB_MAX_RESULTS = 400
 

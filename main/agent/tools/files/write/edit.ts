@@ -1,12 +1,12 @@
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
-import { coreFail, fsFault } from '../../../toolkit/failures.ts'
+import { coreFail } from '../../../toolkit/failures.ts'
 import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
 import { type Replaced, tolerantReplace } from '../../edit/replace.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { missHint } from './applyEdits.ts'
-import { readEditable } from './editable.ts'
+import { readEditable, refuseEdit } from './editable.ts'
 import { writeFailure } from './write.ts'
 
 const TOOL = 'edit_file'
@@ -31,20 +31,7 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
 
   const file = await readEditable(path, ctx)
   const note = pathResolveNote(args.path, path, ctx)
-  if (file.problem === 'unreadable')
-    return coreFail(
-      TOOL,
-      fsFault(file.error, path, 'read').what,
-      'call read_file on the exact path first (create it if it does not exist), then retry the edit',
-      note,
-    )
-  if (file.problem === 'binary')
-    return coreFail(
-      TOOL,
-      `refusing to edit a binary file: ${path}`,
-      'use a dedicated binary/data tool instead of edit_file',
-    )
-  if (file.problem === 'unread') return unreadFailure(TOOL, file.reason, path)
+  if (file.problem) return refuseEdit(TOOL, file, path, note)
 
   const { text } = file
   const edit = tolerantReplace(text, oldString, newString, args.replace_all === true)
@@ -81,15 +68,6 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
   const tolerance = edit.method === 'exact' ? '' : ` [matched with ${edit.method} tolerance]`
   const warning = probe.warn ? `\n${probe.warn}` : ''
   return ok(`Edited ${edit.occurrences} occurrence(s) in ${path} (lines ${lines})${tolerance}${warning}`)
-}
-
-/** The answer when the guard refuses an edit. */
-export function unreadFailure(tool: string, reason: string, path: string): ToolOutcome {
-  return coreFail(
-    tool,
-    reason.replace(/\.$/, ''),
-    `call read_file on ${path} to refresh the read-before-edit ledger, then retry`,
-  )
 }
 
 function linesOf({ startLine, endLine = startLine }: Replaced): string {

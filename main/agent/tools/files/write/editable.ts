@@ -1,14 +1,14 @@
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { readText } from '../../../../services/files/readText.ts'
-import type { ToolContext } from '../../../toolkit/context.ts'
+import type { ToolContext, ToolOutcome } from '../../../toolkit/context.ts'
+import { coreFail, fsFault } from '../../../toolkit/failures.ts'
 import { getGuard } from '../../../toolkit/files/readGuard.ts'
 
 /** A file's text for an edit, or why it may not be edited. */
-export type Editable =
-  | { problem: null; text: string }
-  | { problem: 'unreadable'; error: unknown }
-  | { problem: 'binary' }
-  | { problem: 'unread'; reason: string }
+export type Editable = { problem: null; text: string } | Uneditable
+
+type Uneditable =
+  { problem: 'unreadable'; error: unknown } | { problem: 'binary' } | { problem: 'unread'; reason: string }
 
 export async function readEditable(path: string, ctx: ToolContext): Promise<Editable> {
   try {
@@ -26,4 +26,38 @@ function guarded(path: string, text: string, ctx: ToolContext): Editable {
   } catch (error) {
     return { problem: 'unread', reason: messageOf(error) }
   }
+}
+
+/** How the advice ends for each tool. */
+const ADVICE = {
+  edit_file: { retry: 'retry the edit', instead: 'instead of edit_file' },
+  multi_edit: { retry: 'retry', instead: 'instead' },
+}
+
+/** What the model is told when the one file of a call may not be edited. `note` follows where the path may be wrong. */
+export function refuseEdit(
+  tool: keyof typeof ADVICE,
+  file: Uneditable,
+  path: string,
+  note?: string,
+): ToolOutcome {
+  const { retry, instead } = ADVICE[tool]
+  if (file.problem === 'unreadable')
+    return coreFail(
+      tool,
+      fsFault(file.error, path, 'read').what,
+      `call read_file on the exact path first (create it if it does not exist), then ${retry}`,
+      note,
+    )
+  if (file.problem === 'binary')
+    return coreFail(
+      tool,
+      `refusing to edit a binary file: ${path}`,
+      `use a dedicated binary/data tool ${instead}`,
+    )
+  return coreFail(
+    tool,
+    file.reason.replace(/\.$/, ''),
+    `call read_file on ${path} to refresh the read-before-edit ledger, then retry`,
+  )
 }

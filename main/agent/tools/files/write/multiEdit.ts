@@ -5,8 +5,7 @@ import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { applyEdits, type FailedEdit, MAX_EDITS } from './applyEdits.ts'
-import { unreadFailure } from './edit.ts'
-import { readEditable } from './editable.ts'
+import { readEditable, refuseEdit } from './editable.ts'
 
 const TOOL = 'multi_edit'
 
@@ -25,19 +24,7 @@ export async function multiEdit(args: ToolArgs, ctx: ToolContext): Promise<ToolO
   if (edits.length > MAX_EDITS) return fail('Too many edits in one call (cap 40) — split into batches.')
 
   const file = await readEditable(path, ctx)
-  if (file.problem === 'unreadable')
-    return coreFail(
-      TOOL,
-      fsFault(file.error, path, 'read').what,
-      'call read_file on the exact path first (create it if it does not exist), then retry',
-    )
-  if (file.problem === 'binary')
-    return coreFail(
-      TOOL,
-      `refusing to edit a binary file: ${path}`,
-      'use a dedicated binary/data tool instead',
-    )
-  if (file.problem === 'unread') return unreadFailure(TOOL, file.reason, path)
+  if (file.problem) return refuseEdit(TOOL, file, path)
 
   const edited = applyEdits(file.text, edits)
   if (!edited.ok) return editFailure(edited, path)

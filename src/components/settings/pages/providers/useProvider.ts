@@ -10,7 +10,8 @@ import {
   type ProviderId,
   type ProviderPreset,
 } from '../../../../../shared/models/providers.ts'
-import type { ProviderEntry } from '../../../../../shared/settings.ts'
+import type { Changes } from '../../../../../shared/settings/patch.ts'
+import type { ProviderEntry } from '../../../../../shared/settings/settings.ts'
 import { useLoad } from '../../../../hooks/useLoad.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import type { Text } from '../../../../i18n/dictionary.ts'
@@ -26,7 +27,7 @@ type Listing = 'verify' | 'models'
 export interface Provider {
   preset: ProviderPreset
   entry: ProviderEntry
-  change(members: Partial<ProviderEntry>): void
+  change(members: Changes<ProviderEntry>): void
 
   /** Null as well once the key or the address has changed since. */
   check: Check | null
@@ -51,7 +52,7 @@ export function useProvider(id: ProviderId): Provider {
   const [asking, setAsking] = useState<Listing | null>(null)
   const [enabling, setEnabling] = useState(false)
   const [refused, setRefused] = useAnswer<Provider['refused']>(id)
-  const change = (members: Partial<ProviderEntry>) =>
+  const change = (members: Changes<ProviderEntry>) =>
     useAppStore.getState().updateSettings({ providers: { [id]: members } })
 
   async function list(how: Listing): Promise<void> {
@@ -66,7 +67,7 @@ export function useProvider(id: ProviderId): Provider {
       if (how === 'models' && models.length === 0) return fail(error || t('settings.models.none'))
       setCheck({ ok: true, count: models.length }, credentials)
       if (models.length > 0) {
-        change({ lastModels: models, fetchedAt: Date.now(), lastModelWarning: undefined })
+        change({ lastModels: models, fetchedAt: Date.now(), lastModelWarning: null })
       }
     } catch (error) {
       fail(errorTextOf(error))
@@ -105,7 +106,7 @@ export function useProvider(id: ProviderId): Provider {
   }
 
   function takeOver({ models, warning, adopt, defaultModel }: ProviderEnableResult): void {
-    change({ enabled: true, lastModels: models, fetchedAt: Date.now(), lastModelWarning: warning })
+    change({ enabled: true, lastModels: models, fetchedAt: Date.now(), lastModelWarning: warning ?? null })
     const chosen = adopt && defaultModel
     if (chosen) selectModel(id, chosen)
     const { notify } = useAppStore.getState()

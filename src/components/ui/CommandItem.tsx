@@ -1,0 +1,20 @@
+import { isOffered, isThere, runCommand } from '../../commands/run.ts'
+import { COMMANDS, type CommandId } from '../../commands/table.ts'
+import { useText } from '../../hooks/useT.ts'
+import { useAppStore } from '../../store/appStore.ts'
+import { MenuItem } from './Menu.tsx'
+
+/** A command in a menu. It is off while it makes no sense, and left out where it leads nowhere. */
+export function CommandItem({ id }: { id: CommandId }) {
+  const text = useText()
+  const shown = useAppStore((s) => isThere(id, s))
+  const offered = useAppStore((s) => isOffered(id, s))
+  const { label, icon: Icon } = COMMANDS[id]
+  if (!shown) return null
+  const run = () => void runCommand(id, useAppStore.getState())
+  return (
+    <MenuItem icon={<Icon size={14} strokeWidth={1.7} aria-hidden />} onClick={offered ? run : undefined}>
+      {text(label)}
+    </MenuItem>
+  )
+}
