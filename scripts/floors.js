@@ -1,5 +1,5 @@
-// Holds the floors of ARCHITECTURE.md: an import goes down, never up.
-import { readdirSync, readFileSync } from 'node:fs'
+// Holds ARCHITECTURE.md true: an import goes down, never up, and every path that the page names is there.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { parseSync } from 'vite'
 
@@ -61,8 +61,20 @@ const problems = ['shared', 'main', 'src'].flatMap(sources).flatMap((file) =>
     return fault ? [`${file} imports ${target}: ${fault}`] : []
   }),
 )
+problems.push(...missingPaths())
 for (const problem of problems) process.stdout.write(`${problem}\n`)
 process.exit(problems.length === 0 ? 0 : 1)
+
+/** Paths stand in backticks; the tables of owners leave out the half that they speak of. */
+function missingPaths() {
+  const named = readFileSync('ARCHITECTURE.md', 'utf8').matchAll(
+    /`([\w.]+(?:\/[\w.]+)*(?:\/|\.(?:ts|js|css)))`/g,
+  )
+  const homes = ['', 'shared', 'main', 'main/agent', 'main/services', 'main/agent/engine', 'src/components']
+  return [...new Set([...named].map(([, path = '']) => path))]
+    .filter((path) => path.includes('/') && !homes.some((home) => existsSync(join(home, path))))
+    .map((path) => `ARCHITECTURE.md names ${path}, which is not there`)
+}
 
 /** @param {string} file @param {string} target */
 function faultOf(file, target) {
