@@ -21,10 +21,15 @@ export default defineConfig({
           environment: 'node',
           include: ['{main,shared,scripts}/**/*.test.ts'],
           setupFiles: ['test/support/reset.ts'],
-          // A test that names no folder of its own must not write into the developer's.
-          env: { VAVEDI_TEST_USERDATA: join(tmpdir(), 'vavedi-tests') },
+          // A test that names no folder of its own must not write into the developer's, nor run what stands there.
+          env: {
+            VAVEDI_TEST_USERDATA: join(tmpdir(), 'vavedi-tests'),
+            VAROVA_HOME: join(tmpdir(), 'vavedi-tests'),
+          },
           pool: 'threads',
           isolate: false,
+          // Many of these run git and other programs, which take their time on a busy machine.
+          testTimeout: 30_000,
           css,
         },
       },

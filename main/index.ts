@@ -1,11 +1,13 @@
 import { withTimeout } from '../shared/base/async.ts'
 import { APP_VERSION } from '../shared/base/version.ts'
+import { restoreMutants } from './agent/gates/mutation/restore.ts'
 import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
 import { pinStableUserData, refuseWithoutUserData } from './app/userData.ts'
 import { createWindow, loadPage, showWindow } from './app/window/main.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
 import { platform, setPlatform } from './platform/index.ts'
+import { clearOldParts } from './services/files/part.ts'
 import { ensureAppDataRoot } from './services/files/roots.ts'
 import { initLog, logLine, logPath, setLogLevel } from './services/log/log.ts'
 import { getSettings } from './services/settings/store.ts'
@@ -25,16 +27,19 @@ const answers = () => import('./app/answers.ts')
 const READY: Step[] = [
   ['page server', () => serveRenderer()],
   ['boot line', () => logLine('info', 'boot', bootLine())],
-  ['window', createWindow],
+  ['window', () => createWindow(endPageWork)],
   ['keystore', () => platform().keystore.load()],
   ['log level', () => setLogLevel(getSettings().logs.level)],
   ['allowed folder', ensureAppDataRoot],
+  ['unfinished files', clearOldParts],
+  ['mutated files', restoreMutants],
   ['hub', async () => (await answers()).answerPage()],
   ['page', loadPage],
 ]
 
 /** When the window is closed. */
 const QUIT: Step[] = [
+  ['conversations', async () => (await answers()).conversationsSaved()],
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
 ]
 
@@ -48,6 +53,11 @@ if (await platform().singleInstance(() => void showWindow())) {
   await runSteps(READY)
 } else {
   platform().exit(0)
+}
+
+async function endPageWork(): Promise<void> {
+  const work = await answers()
+  work.endPageWork()
 }
 
 function bootLine(): string {

@@ -1,4 +1,5 @@
 import type { FailureCode } from './run/failures.ts'
+import type { KeptTurn } from './run/kept.ts'
 import type { UsageRecord } from './run/usage.ts'
 
 export type ChatRole = 'user' | 'assistant' | 'system' | 'tool'
@@ -27,6 +28,10 @@ export interface ChatMessage {
   toolName?: string
   toolCallId?: string
   resultOk?: boolean
+  /** The call was not allowed to run: that is an answer, and no failure. */
+  refused?: boolean
+  /** On the first call of a turn: what its provider wants back. To be kept as it is, and shown to nobody. */
+  kept?: KeptTurn
   usage?: UsageRecord
   thinking?: string
   thinkMs?: number
@@ -70,4 +75,6 @@ export interface SessionMeta {
 export interface SessionRecord extends SessionMeta {
   messages: ChatMessage[]
   todos: TodoItem[]
+  /** An agent was at work when it was saved. Read again with this mark, the conversation was cut off. */
+  atWork?: boolean
 }

@@ -1,6 +1,6 @@
 import { execFile, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -28,7 +28,8 @@ function commandLine(home = tempFolder()) {
 
 function environment(home: string): NodeJS.ProcessEnv {
   const { VAVEDI_TEST_USERDATA: _, ...env } = process.env
-  return { ...env, VAROVA_HOME: home }
+  // An answer that is cut off stays so.
+  return { ...env, VAROVA_HOME: home, VAROVA_MAX_TOKENS_CONTINUES: '0' }
 }
 
 async function serve(...turns: Turn[]) {
@@ -53,13 +54,66 @@ test('mends a project from the command line', async () => {
   const { status, out, err } = await varova('fix', 'the', 'sum', '--workspace', project, ...server)
   expect(err).toContain(`mode=fullAccess · ${project}`)
   expect(out).toMatch(
-    /▸ read_file {"path":"sum.js"}\n {2}✓ [\s\S]*a - b[\s\S]*▸ edit_file [\s\S]*▸ run_command [\s\S]*it adds up[\s\S]*The sum is right now\.\n— \d+ in \/ \d+ out · \$/,
+    /▸ read_file {"path":"sum.js"}\n {2}✓ [\s\S]*a - b[\s\S]*▸ edit_file [\s\S]*▸ run_command [\s\S]*it adds up[\s\S]*The sum is right now\.\n[\s\S]*— \d+ in \/ \d+ out · \$/,
   )
   expect(status).toBe(0)
   expect(readFileSync(join(project, 'sum.js'), 'utf8')).toContain('a + b')
 
   expect((await varova('journals')).out).toMatch(/ cli-[\w-]+ +\d+ {2}completed +chat\n/)
   expect((await varova('journal')).out).toMatch(/✓ run_command +\d+ms\n[\s\S]*■ finish · completed\n/)
+})
+
+const PRICE = `exports.price = (count, vip) => {
+  if (vip === true && count === 30) return 20
+  return count * 10
+}
+`
+const PRICE_TESTS = `const test = require('node:test')
+const assert = require('node:assert')
+const { price } = require('../price')
+for (const [count, vip, expected] of [[1, false, 10], [3, false, 30], [1, true, 10], [3, true, 20]])
+  test(\`\${count} for \${vip}\`, () => assert.equal(price(count, vip), expected))
+`
+
+test('proves a change, and anybody can check the proof', async () => {
+  const [project, home] = [tempFolder(), tempFolder()]
+  spawnSync('git', ['init', '-q', project])
+  mkdirSync(join(project, 'test'))
+  writeFileSync(join(project, 'package.json'), '{ "scripts": { "test": "node --test" } }')
+  writeFileSync(join(project, 'price.js'), PRICE)
+  writeFileSync(join(project, 'test', 'price.test.js'), PRICE_TESTS)
+  const server = await serve(
+    turn.tool('run_command', { command: 'npm test' }),
+    turn.tool('read_file', { path: 'price.js' }),
+    turn.tool('edit_file', { path: 'price.js', old_string: '30', new_string: '3' }),
+    turn.tool('run_command', { command: 'npm test' }),
+    turn.text('Three pieces cost 20 now.'),
+    turn.text('NOTHING'),
+  )
+  const varova = commandLine(home)
+
+  const { out, status } = await varova('fix the price', '--workspace', project, ...server)
+  expect(out).toContain('✅ Varova Proven Change — PROVEN')
+  expect(out).toContain('[mutation gate] KILLED 4/4 (100%)')
+  expect(status).toBe(0)
+  expect(JSON.parse(readFileSync(join(home, 'costs', 'proven.json'), 'utf8'))).toHaveLength(1)
+
+  const [name = ''] = readdirSync(join(home, 'proofs'))
+  const proof = join(home, 'proofs', name)
+  const verify = () => varova('verify', proof, '--workspace', project)
+  expect(await verify()).toMatchObject({ status: 0, out: expect.stringContaining('PROOF VALID') })
+  appendFileSync(join(project, 'price.js'), ' ')
+  expect(await verify()).toMatchObject({
+    status: 1,
+    out: expect.stringMatching(/~ price\.js — tree moved on[\s\S]*TREE DRIFTED/),
+  })
+  writeFileSync(proof, readFileSync(proof, 'utf8').replace('fix the price', 'fix the prize'))
+  expect(await verify()).toMatchObject({ status: 1, out: expect.stringContaining('SIGNATURE INVALID') })
+  writeFileSync(proof, '{}')
+  expect(await verify()).toMatchObject({
+    status: 1,
+    err: expect.stringMatching(/^not a Varova proof package/),
+  })
 })
 
 test('says with its status how it went', async () => {
@@ -72,6 +126,16 @@ test('says with its status how it went', async () => {
   expect(await varova('hello', ...(await serve(turn.error(402))))).toMatchObject({
     status: 1,
     out: expect.stringContaining('ERROR: Insufficient credits (402)'),
+  })
+  expect(await varova('hello', ...(await serve(turn.text('Half an ans', { stop: 'length' }))))).toMatchObject(
+    {
+      status: 1,
+      out: expect.stringContaining('ERROR: The answer was cut off'),
+    },
+  )
+  expect(await varova('hello', '--mode', 'Plan')).toMatchObject({
+    status: 1,
+    err: expect.stringMatching(/^fatal: --mode is one of [^\n]*\n$/),
   })
   expect(await varova('journal', 'no-such-run')).toMatchObject({ status: 1 })
 })

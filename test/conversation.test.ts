@@ -47,7 +47,7 @@ test('a change is denied, asked for again and made, and the conversation is ther
 
     await say(page, 'Do it, please')
     await page.until(`document.querySelector('.diff-editor')?.textContent.includes('bright')`)
-    await page.press('Enter')
+    await page.click('.diff-answers .btn-primary')
     await page.until(says('The lamp is bright.'))
     expect(readFileSync(file, 'utf8')).toBe('a lamp\nbright\n')
 

@@ -2,7 +2,7 @@ import { agentHandlers } from '../entries/desktop/handlers.ts'
 import { registerIpc } from '../ipc/index.ts'
 import { windowHandlers } from './window/channels.ts'
 
-export { endAgentWork } from '../entries/desktop/handlers.ts'
+export { conversationsSaved, endAgentWork, endPageWork } from '../entries/desktop/handlers.ts'
 
 /** From now on whatever the page asks for is answered. */
 export function answerPage(): void {

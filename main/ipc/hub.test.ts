@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { REQUESTS } from '../../shared/bridge/index.ts'
+import { QUIET, REQUESTS } from '../../shared/bridge/index.ts'
 import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { createHeadlessPlatform, type HeadlessPlatform } from '../platform/headless.ts'
 import { setPlatform } from '../platform/index.ts'
@@ -24,7 +24,7 @@ async function ask(channel: string, sender: Sender, ...args: unknown[]): Promise
 
 test('every member of the bridge has a handler on a channel of its own', () => {
   registerIpc({})
-  const channels = Object.values({ ...REQUESTS, ...UNLISTED })
+  const channels = Object.values({ ...REQUESTS, ...QUIET, ...UNLISTED })
   expect([...desktop.handlers.keys()].sort()).toEqual(channels.sort())
 })
 

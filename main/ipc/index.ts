@@ -1,4 +1,4 @@
-import { REQUESTS } from '../../shared/bridge/index.ts'
+import { QUIET, REQUESTS } from '../../shared/bridge/index.ts'
 import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { agent } from './areas/agent.ts'
 import { files } from './areas/files.ts'
@@ -10,7 +10,7 @@ import { settings } from './areas/settings.ts'
 import type { Forwards } from './forwards.ts'
 import { type Handler, handle, handleTrusted } from './hub.ts'
 
-const CHANNELS = { ...REQUESTS, ...UNLISTED }
+const CHANNELS = { ...REQUESTS, ...QUIET, ...UNLISTED }
 type Member = keyof typeof CHANNELS
 export type Handlers = Forwards<typeof CHANNELS>
 

@@ -37,6 +37,7 @@ export function openBridge(
   { bridge, accelerators }: WindowOptions,
   handlers: ReadonlyMap<string, RequestHandler>,
   notes: PageNotes,
+  pageLeft: () => void,
 ): BridgeTransport {
   let current: Document | null = null
   let url = ''
@@ -45,15 +46,14 @@ export function openBridge(
     if (frame.id === mainFrame) url = toProgram(frame.url)
   })
   session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
-    if (auxData.frameId === mainFrame && auxData.isDefault)
-      current = { context: id, receiver: null, outbox: [] }
+    if (auxData.frameId !== mainFrame || !auxData.isDefault) return
+    leave()
+    current = { context: id, receiver: null, outbox: [] }
   })
   session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-    if (executionContextId === current?.context) current = null
+    if (executionContextId === current?.context) leave()
   })
-  session.on('Inspector.targetCrashed', () => {
-    current = null
-  })
+  session.on('Inspector.targetCrashed', leave)
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
     // Frames of the same process get the binding too. Only the page itself is heard.
     if (name !== BINDING || !current || executionContextId !== current.context) return
@@ -67,6 +67,12 @@ export function openBridge(
   const source = `(() => {${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})})()`
   session.tell('Runtime.addBinding', { name: BINDING })
   const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
+
+  function leave(): void {
+    const hadBridge = current?.receiver
+    current = null
+    if (hadBridge) pageLeft()
+  }
 
   async function answer(from: Document, id: number, channel: string, args: unknown[]): Promise<void> {
     try {

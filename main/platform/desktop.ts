@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { withTimeout } from '../../shared/base/async.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import { findBrowser } from './chromium/find.js'
@@ -14,6 +15,7 @@ import type { Done, Log, PageHandler, Platform, QuitSteps, RequestHandler } from
 import { type BrowserWindow, openWindow } from './window.ts'
 
 const QUIT_MS = 4000
+const LOGOUT_MS = 1000
 const PROBLEM = 'VAVEDI — installation problem'
 
 /** The desktop: a browser that draws the window, and the system's own dialogs, folders and keystore. */
@@ -50,6 +52,16 @@ export function createDesktopPlatform(log: Log): Platform {
     process.exit(1)
   }
 
+  /** When the user logs out, the browser may go first. That is no news. */
+  async function tellBrowserDied(): Promise<void> {
+    await sleep(LOGOUT_MS)
+    if (quitting) return
+    await errorBox(
+      'VAVEDI — the window is gone',
+      'The browser that draws the window has ended unexpectedly. Your conversations are saved: start VAVEDI again to go on.',
+    )
+  }
+
   async function openExternal(url: string): Promise<Done> {
     const outcome = await system.open(url)
     if (!outcome.ok) log('warn', 'desktop', `can't open ${url.slice(0, 120)}: ${outcome.error}`)
@@ -60,7 +72,8 @@ export function createDesktopPlatform(log: Log): Platform {
     if (quitting) return
     quitting = true
     for (const { begins } of quitSteps) void guarded(begins)
-    window?.destroy()
+    // First the page: what it says last goes to the disk, and a run that ends behind it leaves no word in it.
+    await window?.leave()
     const stopped = Promise.all([browserEnded, ...quitSteps.map(({ stops }) => guarded(stops))])
     await withTimeout(stopped, QUIT_MS, 'TIMEOUT').catch(() => log('warn', 'desktop', 'quit took too long'))
     process.exit(0)
@@ -98,6 +111,7 @@ export function createDesktopPlatform(log: Log): Platform {
         pageHandler: () => pageHandler,
         openExternal: (url: string) => void openExternal(url),
         startFailed: (said: string) => void refuseToStart(whyNoWindow(executable, said)),
+        browserDied: tellBrowserDied,
       }
       window = openWindow(options, events, host, browserEnded)
       browserEnded = window.ended

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../test/support/tempFolder.ts'
@@ -14,11 +14,17 @@ test('the first launch hears of a later one, which is told to go', async () => {
   expect(await singleInstance(tempFolder(), () => {})).toBe(true)
 })
 
-test.runIf(process.platform !== 'win32')('the socket of a program that died is taken over', async () => {
-  const folder = tempFolder()
-  const socket = join(folder, 'instance.sock')
-  const dies = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 9))`
-  spawnSync(process.execPath, ['-e', dies])
-  expect(existsSync(socket)).toBe(true)
-  expect(await singleInstance(folder, () => {})).toBe(true)
-})
+test.runIf(process.platform !== 'win32')(
+  'of many launches at once, one takes over the socket of a program that died',
+  async () => {
+    const folder = tempFolder()
+    const socket = join(folder, 'instance.sock')
+    const dies = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 9))`
+    spawnSync(process.execPath, ['-e', dies])
+    expect(existsSync(socket)).toBe(true)
+    const launches = await Promise.all(Array.from({ length: 20 }, () => singleInstance(folder, () => {})))
+    expect(launches.filter(Boolean)).toHaveLength(1)
+    expect(await singleInstance(folder, () => {})).toBe(false)
+    expect(readdirSync(folder)).toEqual(['instance.sock'])
+  },
+)

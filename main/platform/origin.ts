@@ -9,14 +9,20 @@ import type { Log, PageAnswer, PageHandler } from './types.ts'
 export const PAGE_ORIGIN = 'http://127.0.0.1:21947'
 const BUNDLE = 'varova://bundle'
 
+export const isPageAddress = (url: string): boolean => url.startsWith(`${PAGE_ORIGIN}/`)
+
 /** The program's name for an address of the browser. */
 export function toProgram(url: string): string {
-  return url.startsWith(`${PAGE_ORIGIN}/`) ? BUNDLE + url.slice(PAGE_ORIGIN.length) : url
+  return isPageAddress(url) ? BUNDLE + url.slice(PAGE_ORIGIN.length) : url
 }
 
 export function toBrowser(url: string): string {
   return url.toLowerCase().startsWith(`${BUNDLE}/`) ? PAGE_ORIGIN + url.slice(BUNDLE.length) : url
 }
+
+/** Whether an address has the origin of another. */
+export const hasOrigin = (url: string, other: string): boolean =>
+  URL.canParse(url) && URL.canParse(other) && new URL(url).origin === new URL(other).origin
 
 /**
  * Answers what is asked of the page's address. Caught at the browser, not at the page: a frame in a process of its own
@@ -31,6 +37,7 @@ export function answerRequests(
   log: Log,
 ): void {
   browser.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
+    if (!isPageAddress(request.url)) return
     if (resourceType === 'Document' && frameId !== mainFrame) {
       log('warn', 'security', `blocked a frame of the page's own address: ${request.url.slice(0, 120)}`)
       return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
@@ -48,7 +55,12 @@ export function answerRequests(
       body: Buffer.from(body).toString('base64'),
     })
   })
-  browser.tell('Fetch.enable', { patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }] })
+  // Other documents are caught for `keepPage`.
+  const patterns = [
+    { urlPattern: `${PAGE_ORIGIN}/*` },
+    { urlPattern: '*', resourceType: 'Document' as const },
+  ]
+  browser.tell('Fetch.enable', { patterns })
 }
 
 async function answer(handler: PageHandler | undefined, url: string): Promise<PageAnswer> {

@@ -12,16 +12,19 @@ export function pageDialogs(window: () => MainWindow | null): Dialogs {
     return (await window()?.evaluate(`${dialog}(...${JSON.stringify(texts)})`)) ?? null
   }
 
-  async function askPath(text: string, suggested: string): Promise<string | null> {
-    const path = await call('prompt', text, suggested)
-    return typeof path === 'string' && path ? path.trim().replace(/^~(?=\/|$)/, homedir()) : null
+  const askPath = async (text: string, suggested: string): Promise<string | null> =>
+    pathIn(await call('prompt', text, suggested))
+
+  /** The page has a dialog for this one, with the folders that the user knows. */
+  async function askFolder(suggested: string, isMissing: boolean): Promise<string | null> {
+    const asked = `window.askFolder?.(${JSON.stringify(suggested)}, ${isMissing})`
+    return pathIn(await window()?.evaluate(asked))
   }
 
   return {
     async pickFolder() {
-      let path = await askPath('Which folder?', homedir())
-      while (path !== null && !isFolder(path))
-        path = await askPath('There is no such folder. Which one?', path)
+      let path = await askFolder(homedir(), false)
+      while (path !== null && !isFolder(path)) path = await askFolder(path, true)
       return path
     },
     saveFile: (title, suggestedPath) => askPath(title, suggestedPath),
@@ -36,6 +39,9 @@ export function pageDialogs(window: () => MainWindow | null): Dialogs {
     },
   }
 }
+
+const pathIn = (answer: unknown): string | null =>
+  typeof answer === 'string' && answer ? answer.trim().replace(/^~(?=\/|$)/, homedir()) : null
 
 function isFolder(path: string): boolean {
   return isAbsolute(path) && (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false)

@@ -17,6 +17,7 @@ export function headlessUserData(env: NodeJS.ProcessEnv = process.env): string {
 export const commonPaths = {
   appData,
   home: () => homedir(),
+  dotFolder: () => homeDotFolder(),
   downloads,
   temp: () => tmpdir(),
   resources,

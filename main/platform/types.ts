@@ -59,6 +59,8 @@ export interface Bounds {
 /** The members of the page's bridge object, each with its channel. */
 export interface BridgeTable {
   requests: Record<string, string>
+  /** Requests that no list of the members shows. */
+  quiet: Record<string, string>
   pushes: Record<string, string>
 }
 
@@ -101,6 +103,11 @@ export interface WindowEvents {
   loaded(url: string): void
   /** The page itself could not be loaded; frames inside it don't count. */
   loadFailed(failure: LoadFailure): void
+  /**
+   * The page's document has ended: it was loaded anew, left for another, or its process died. Answers to it, and what
+   * is sent to it, end there.
+   */
+  pageLeft(): void
   /** The page's process died. The window stays; `load` brings a page back in it. */
   pageGone(reason: string, exitCode: number): void
   /** The page stopped answering (false), or answers again (true). */
@@ -149,7 +156,7 @@ export interface MainWindow {
 
 /** The ways out of the program, in the order in which they are taken. */
 export interface QuitSteps {
-  /** The quit begins; the window is still open and closes without a question next. */
+  /** The quit begins; the window is still open. It closes without a question next, once its page has been left. */
   begins?(): void
   /** The window is closed. The process ends when all of these are through, or after five seconds. */
   stops?(): void | Promise<void>
@@ -163,6 +170,8 @@ export interface Platform {
     /** Asked for at each use: the start-up pins the folder after the modules have loaded. */
     userData(): string
     home(): string
+    /** Where the user keeps what is theirs alone, for the window and the command line. */
+    dotFolder(): string
     downloads(): string
     temp(): string
     /** Folder of a file that ships with the program; a real folder on disk. */

@@ -1,12 +1,16 @@
+import { withTimeout } from '../../shared/base/async.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import { type BridgeTransport, openBridge } from './bridge.ts'
 import type { Session } from './chromium/cdp.ts'
 import { type Browser, startBrowser } from './chromium/process.ts'
 import { prepareProfile } from './chromium/profile.ts'
-import { answerRequests, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
+import { keepPage } from './keepPage.ts'
+import { answerRequests, hasOrigin, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
 import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, WindowOptions } from './types.ts'
 import { keepOneWindow, reportPage } from './windowEvents.ts'
 import { centre, readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
+
+const LEAVE_MS = 1500
 
 /** What a window needs of the program around it. */
 export interface WindowHost {
@@ -19,10 +23,14 @@ export interface WindowHost {
   openExternal(url: string): void
   /** There is no browser, or it ended before there was a window. */
   startFailed(said: string): void
+  /** The browser ended with its window still open. Settles when the user knows. */
+  browserDied(): Promise<void>
 }
 
 export interface BrowserWindow extends MainWindow {
   send(channel: string, payload: unknown): void
+  /** Closes it without a question, once its page has had a moment to save what it has. */
+  leave(): Promise<void>
   /** The browser's process is gone, and its folder free. */
   ended: Promise<void>
   kill(): void
@@ -43,13 +51,22 @@ export function openWindow(
   let browser: Browser | undefined
   let bridge: BridgeTransport | undefined
   let address = ''
+  /** What the program has asked for. The window shows nothing else. */
+  let home = ''
+  let leaving = false
   let destroyed = false
   let hidden = false
   let focused = false
   let stopWatch = () => {}
 
+  let tellGone = () => {}
+  const gone = new Promise<void>((resolve) => {
+    tellGone = resolve
+  })
+
   const events: WindowEvents = {
     ...given,
+    closeAsked: () => leaving || given.closeAsked(),
     loaded(url) {
       address = url
       given.loaded(url)
@@ -85,8 +102,11 @@ export function openWindow(
     })
     const opened = await Promise.race([first, ended])
     if (typeof opened === 'string') return fail(opened)
-    void ended.then((said) => {
-      if (!destroyed) host.log('error', 'desktop', `the browser died: ${said}`)
+    void ended.then(async (said) => {
+      if (destroyed) return
+      host.log('error', 'desktop', `the browser died: ${said}`)
+      given.pageLeft()
+      await host.browserDied()
       closed()
     })
     return furnish(root, opened.session, opened.id)
@@ -116,17 +136,29 @@ export function openWindow(
     reportPage(session, id, events)
     const watch = watchWindow(session, options, events)
     stopWatch = watch.stop
-    bridge = openBridge(session, id, options, host.handlers, {
-      menu: (key) => events.menu(options.accelerators[key] ?? ''),
-      open: openElsewhere,
-      resize: watch.resized,
-      focus(has) {
-        focused = has
-        watch.focused(has)
+    bridge = openBridge(
+      session,
+      id,
+      options,
+      host.handlers,
+      {
+        menu: (key) => events.menu(options.accelerators[key] ?? ''),
+        open: openElsewhere,
+        resize: watch.resized,
+        focus(has) {
+          focused = has
+          watch.focused(has)
+        },
+        failed: (error) => events.bridgeFailed('page/bridge.js', error),
       },
-      failed: (error) => events.bridgeFailed('page/bridge.js', error),
-    })
+      events.pageLeft,
+    )
     answerRequests(root, id, bridge.prepared, host.pageHandler, host.log)
+    keepPage(root, session, id, {
+      belongs: (url) => home === '' || hasOrigin(url, toBrowser(home)),
+      openElsewhere,
+      comeBack: () => load(home),
+    })
     for (const name of GRANTED)
       root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: PAGE_ORIGIN })
     if (!options.position) void centre(session).catch(() => {})
@@ -141,9 +173,31 @@ export function openWindow(
   function closed(): void {
     if (destroyed) return
     destroyed = true
+    tellGone()
     stopWatch()
     void browser?.end()
     given.closed()
+  }
+
+  async function leave(): Promise<void> {
+    if (destroyed) return
+    leaving = true
+    withPage(({ session }) => session.tell('Page.close'))
+    // A page that hangs has nothing more to say.
+    await withTimeout(gone, LEAVE_MS, 'TIMEOUT').catch(closed)
+  }
+
+  function load(url: string): void {
+    address = url
+    home = url
+    withPage(async ({ session, bridge }) => {
+      if (toBrowser(url) === url) await bridge.prepared
+      const { errorText } = await session.send('Page.navigate', { url: toBrowser(url) })
+      // "Aborted" means that another page was asked for meanwhile.
+      if (!errorText || errorText === 'net::ERR_ABORTED') return
+      const description = errorText.replace('net::', '')
+      events.loadFailed({ code: NET_CODES[description] ?? -2, description, url })
+    })
   }
 
   const withPage = (work: (page: Page) => unknown): void => {
@@ -160,17 +214,7 @@ export function openWindow(
   }
 
   return {
-    load(url) {
-      address = url
-      withPage(async ({ session, bridge }) => {
-        if (toBrowser(url) === url) await bridge.prepared
-        const { errorText } = await session.send('Page.navigate', { url: toBrowser(url) })
-        // "Aborted" means that another page was asked for meanwhile.
-        if (!errorText || errorText === 'net::ERR_ABORTED') return
-        const description = errorText.replace('net::', '')
-        events.loadFailed({ code: NET_CODES[description] ?? -2, description, url })
-      })
-    },
+    load,
     reload: (ignoreCache) => withPage(({ session }) => session.tell('Page.reload', { ignoreCache })),
     url: () => toProgram(address),
     show() {
@@ -186,7 +230,7 @@ export function openWindow(
     maximize: () => setState('maximized'),
     restore,
     close() {
-      if (!destroyed && given.closeAsked()) closed()
+      if (!destroyed && given.closeAsked()) void leave()
     },
     destroy: closed,
     isDestroyed: () => destroyed,
@@ -218,6 +262,7 @@ export function openWindow(
       return Buffer.from(data, 'base64')
     },
     send: (channel, payload) => bridge?.push(channel, payload),
+    leave,
     ended,
     kill: () => browser?.kill(),
   }

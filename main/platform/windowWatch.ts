@@ -33,12 +33,16 @@ export function watchWindow(session: Session, options: WindowOptions, events: Wi
     known = now
   }
 
-  /** The browser knows no smallest size, so a window that was made too small grows back. */
+  /** The browser knows no smallest size, so a window that was made too small grows back, as far as its screen goes. */
   async function keepSize(): Promise<void> {
     const window = await readWindow(session).catch(() => null)
     if (window?.state !== 'normal') return
-    const width = Math.max(window.bounds.width, options.minWidth)
-    const height = Math.max(window.bounds.height, options.minHeight)
+    const screen = await mainScreen(session).catch(() => null)
+    const width = Math.max(window.bounds.width, Math.min(options.minWidth, screen?.availWidth ?? Infinity))
+    const height = Math.max(
+      window.bounds.height,
+      Math.min(options.minHeight, screen?.availHeight ?? Infinity),
+    )
     if (width === window.bounds.width && height === window.bounds.height) return
     session.tell('Browser.setWindowBounds', { windowId: window.id, bounds: { width, height } })
   }
@@ -93,16 +97,19 @@ export async function readWindow(session: Session): Promise<WindowPlace> {
   return { id: windowId, bounds: { x: left, y: top, width, height }, state: windowState }
 }
 
-/** In the middle of the main screen. */
+/** In the middle of the main screen, and no larger than that. */
 export async function centre(session: Session): Promise<void> {
-  const [window, { screenInfos }] = await Promise.all([
-    readWindow(session),
-    session.send('Emulation.getScreenInfos'),
-  ])
-  const screen = screenInfos.find(({ isPrimary }) => isPrimary)
+  const [window, screen] = await Promise.all([readWindow(session), mainScreen(session)])
   if (!screen) return
   const { availLeft, availTop, availWidth, availHeight } = screen
-  const left = Math.round(availLeft + Math.max(0, availWidth - window.bounds.width) / 2)
-  const top = Math.round(availTop + Math.max(0, availHeight - window.bounds.height) / 2)
-  await session.send('Browser.setWindowBounds', { windowId: window.id, bounds: { left, top } })
+  const width = Math.min(window.bounds.width, availWidth)
+  const height = Math.min(window.bounds.height, availHeight)
+  const left = Math.round(availLeft + (availWidth - width) / 2)
+  const top = Math.round(availTop + (availHeight - height) / 2)
+  await session.send('Browser.setWindowBounds', { windowId: window.id, bounds: { left, top, width, height } })
+}
+
+async function mainScreen(session: Session) {
+  const { screenInfos } = await session.send('Emulation.getScreenInfos')
+  return screenInfos.find(({ isPrimary }) => isPrimary)
 }

@@ -9,6 +9,7 @@ import { type CompletionParams, type CompletionReply, MODELS } from './models.ts
 import { PLUGINS } from './plugins.ts'
 import { PREVIEW } from './preview.ts'
 import type { PUSHES } from './pushes.ts'
+import type { QUIET } from './quiet.ts'
 import { SCHEDULE } from './schedule.ts'
 import { SECURITY } from './security.ts'
 import { SERVERS } from './servers.ts'
@@ -21,6 +22,7 @@ import { USER_MODEL } from './userModel.ts'
 import { WINDOW } from './window.ts'
 
 export { PUSHES } from './pushes.ts'
+export { QUIET } from './quiet.ts'
 
 /** What the page may ask: the members of the bridge, each with its channel. */
 export const REQUESTS = {
@@ -45,7 +47,7 @@ export const REQUESTS = {
   ...FLOWS,
 }
 
-type Requests = typeof REQUESTS
+type Requests = typeof REQUESTS & typeof QUIET
 type Pushes = typeof PUSHES
 
 /** A call rejects with the error of its handler; the page matches the code in front of the text. */

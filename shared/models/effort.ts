@@ -1,52 +1,44 @@
-import { bareModelId } from './ids.ts'
-import type { ProviderId } from './providers.ts'
-import type { RouterEffortSignal } from './routerRows.ts'
+import { type ModelConfig, PROVIDER_PRESETS, type ProviderId } from './providers.ts'
+import { LEVEL_NAMES, type LevelName, type Thinking, thinkingOf } from './thinking.ts'
 
-export type EffortFamily = 'claude' | 'o-series' | 'gpt5' | 'gemini' | 'glm' | 'generic'
-
-/** The request parameter that carries the level. */
-export type EffortParam = 'thinking.budget_tokens' | 'reasoning_effort' | 'reasoning' | 'none'
+/*
+ * How hard a model is asked to think: the levels that people see, and what each adds to a request. Which model has
+ * which levels stands in `thinking.ts`.
+ */
 
 export interface EffortLevel {
-  /** As stored in the model choice and as sent. */
-  name: string
+  /** As stored in the model choice. */
+  name: LevelName
   en: string
   ar: string
 }
 
-/** How hard one model can be asked to think, and how to ask. */
+/** The levels of one model. Without any, no control is shown. */
 export interface EffortDescriptor {
   provider: ProviderId
   model: string
-  family: EffortFamily
   source: 'curated' | 'provider-catalog'
-  param: EffortParam
+  /** The member of the request that carries the level. */
+  param: string
   levels: readonly EffortLevel[]
-  defaultLevel: string
-  note: { en: string; ar: string }
+  note?: { en: string; ar: string }
 }
 
-/** The fields that a level adds to the top of a request's body. */
-export interface EffortWire {
-  thinking?: { type: 'enabled'; budget_tokens: number }
-  reasoning_effort?: string
-  reasoning?: { effort: string }
+const LEVELS: Readonly<Record<LevelName, Omit<EffortLevel, 'name'>>> = {
+  off: { en: 'Off', ar: 'إيقاف' },
+  minimal: { en: 'Minimal', ar: 'أدنى' },
+  low: { en: 'Low', ar: 'منخفض' },
+  medium: { en: 'Medium', ar: 'متوسط' },
+  high: { en: 'High', ar: 'مرتفع' },
+  xhigh: { en: 'Extra high', ar: 'مرتفع جداً' },
+  max: { en: 'Max', ar: 'أقصى' },
 }
 
-const LV = {
-  off: { name: 'off', en: 'Off', ar: 'إيقاف' },
-  none: { name: 'none', en: 'None', ar: 'لا شيء' },
-  minimal: { name: 'minimal', en: 'Minimal', ar: 'أدنى' },
-  low: { name: 'low', en: 'Low', ar: 'منخفض' },
-  medium: { name: 'medium', en: 'Medium', ar: 'متوسط' },
-  high: { name: 'high', en: 'High', ar: 'مرتفع' },
-  max: { name: 'max', en: 'Max', ar: 'أقصى' },
-} as const satisfies Record<string, EffortLevel>
-
-/** What a claude model may think with, in tokens. */
-const THINKING_BUDGETS: Readonly<Record<string, number>> = { low: 2048, medium: 8192, high: 16384 }
-
-const NOTE = {
+const NOTES = {
+  claude: {
+    en: 'Anthropic effort — exact values from the Anthropic API.',
+    ar: 'جهد Anthropic — قيم فعلية من واجهة Anthropic.',
+  },
   openai: {
     en: 'OpenAI reasoning_effort — exact values from the OpenAI API.',
     ar: 'reasoning_effort من OpenAI — قيم فعلية من واجهة OpenAI.',
@@ -55,13 +47,9 @@ const NOTE = {
     en: 'o-series reasoning_effort — exact values from the OpenAI API.',
     ar: 'reasoning_effort لسلسلة o — قيم فعلية من واجهة OpenAI.',
   },
-  claude: {
-    en: 'Anthropic extended thinking — stops map to real budget_tokens (the API has no named levels).',
-    ar: 'التفكير الممتد من Anthropic — تُترجم المراحل إلى budget_tokens حقيقية (الواجهة لا تعرف مستويات مُسمّاة).',
-  },
   gemini: {
-    en: 'Gemini direct gateway has no named effort field; low/high are curated stops only.',
-    ar: 'بوابة Gemini المباشرة لا تحتوي حقل جهد مُسمّى؛ منخفض/مرتفع مجرد مراحل مُنسّقة.',
+    en: 'Gemini reasoning_effort — exact values from the Gemini API.',
+    ar: 'reasoning_effort من Gemini — قيم فعلية من واجهة Gemini.',
   },
   glm: {
     en: 'GLM effort (low/high/max) — curated from the published provider docs.',
@@ -71,107 +59,154 @@ const NOTE = {
     en: 'No family match — honest generic stops, best-effort wire field.',
     ar: 'لم يتطابق نموذج العائلة — مراحل عامة صادقة، حقل إرسال بأفضل جهد.',
   },
-  routerReasoning: {
+  router: {
     en: 'OpenRouter reports reasoning support; the router receives reasoning.effort.',
     ar: 'OpenRouter يُبلّغ عن دعم التفكير؛ يصل إلى الموجّه reasoning.effort.',
   },
-  routerEffort: {
-    en: 'OpenRouter reports reasoning_effort support; the exact value is passed through.',
-    ar: 'OpenRouter يُبلّغ عن دعم reasoning_effort؛ تُمرَّر القيمة كما هي.',
-  },
 }
 
-interface FamilyRow {
-  /** The first is the default. */
-  levels: readonly [EffortLevel, ...EffortLevel[]]
-  param: EffortParam
-  note: { en: string; ar: string }
-}
-
-const FAMILIES: Readonly<Record<EffortFamily, FamilyRow>> = {
-  gpt5: { levels: [LV.minimal, LV.low, LV.medium, LV.high], param: 'reasoning_effort', note: NOTE.openai },
-  'o-series': { levels: [LV.low, LV.medium, LV.high], param: 'reasoning_effort', note: NOTE.oseries },
-  claude: {
-    levels: [LV.none, LV.low, LV.medium, LV.high],
-    param: 'thinking.budget_tokens',
-    note: NOTE.claude,
-  },
-  gemini: { levels: [LV.low, LV.high], param: 'none', note: NOTE.gemini },
-  glm: { levels: [LV.low, LV.high, LV.max], param: 'reasoning_effort', note: NOTE.glm },
-  generic: { levels: [LV.off, LV.low, LV.medium, LV.high], param: 'reasoning_effort', note: NOTE.generic },
-}
-
-function effortFamilyFor(provider: ProviderId, model: string): EffortFamily {
-  const id = bareModelId(model)
-  if (provider === 'anthropic' || /^claude(-|$)/.test(id)) return 'claude'
-  if (/^o\d/.test(id)) return 'o-series'
-  if (/gpt-?[56]|codex/.test(id)) return 'gpt5'
-  if (id.includes('gemini')) return 'gemini'
-  if (id.includes('glm')) return 'glm'
-  return 'generic'
-}
-
-/** The levels always come from the family; the router's signal only decides how a level is sent. */
+/** `routerReasons` is what the router's own list says of the model; nothing while that is not known. */
 export function effortLevelsFor(
   provider: ProviderId,
   model: string,
-  signal?: RouterEffortSignal | null,
+  routerReasons?: boolean | null,
 ): EffortDescriptor {
-  const family = effortFamilyFor(provider, model)
-  const { levels, param, note } = FAMILIES[family]
+  const thinking = thinkingOf(provider, model)
+  const listed = provider === 'openrouter' && typeof routerReasons === 'boolean'
+  const names = listed && !routerReasons ? [] : thinking.levels
+  const note = listed ? NOTES.router : thinking.source && NOTES[thinking.source]
   return {
     provider,
     model,
-    family,
-    source: 'curated',
-    param,
-    levels,
-    defaultLevel: levels[0].name,
-    note,
-    ...(provider === 'openrouter' && signal && routerWay(signal)),
+    source: listed ? 'provider-catalog' : 'curated',
+    param: wayOf(provider, thinking).param,
+    levels: names.map((name) => ({ name, ...LEVELS[name] })),
+    ...(note && { note }),
   }
 }
 
-function routerWay(signal: RouterEffortSignal): Partial<EffortDescriptor> {
-  if (signal.supportsReasoningEffort)
-    return { source: 'provider-catalog', param: 'reasoning_effort', note: NOTE.routerEffort }
-  if (signal.supportsReasoning)
-    return { source: 'provider-catalog', param: 'reasoning', note: NOTE.routerReasoning }
-  return {}
+/** The level of these that comes nearest to one chosen for another model, the lower of two. Null is "Auto". */
+export function nearestLevel<Level extends { name: LevelName }>(
+  levels: readonly Level[],
+  chosen: string | undefined,
+): Level | null {
+  // Settings of earlier versions say "none" for some models.
+  const wanted = LEVEL_NAMES.indexOf((chosen === 'none' ? 'off' : chosen) as LevelName)
+  if (wanted < 0) return null
+  const distance = ({ name }: Level) => Math.abs(LEVEL_NAMES.indexOf(name) - wanted)
+  return levels.toSorted((a, b) => distance(a) - distance(b))[0] ?? null
 }
 
-/** A level of this model, for a level that may have been chosen for another. */
-export function normalizeEffortLevel(descriptor: EffortDescriptor, level?: string): string {
-  const offers = (name: string) => descriptor.levels.some((one) => one.name === name)
-  if (level && offers(level)) return level
-  if (level === 'off' && offers('none')) return 'none'
-  if (level === 'none' && offers('off')) return 'off'
-  return descriptor.defaultLevel
+/** What the chosen level makes of a request. */
+export interface EffortRequest {
+  /** For the top of the body. */
+  members: Readonly<Record<string, unknown>>
+  headers: Readonly<Record<string, string>>
+  /** The output limit, with room for the thinking where the limit would be spent on it. */
+  limit: number
+  /** Whether the model thinks before this answer, as far as it is known. */
+  thinks: boolean
+  /** Whether `temperature` and `top_p` may go along. */
+  sampling: boolean
 }
 
-export function effortWireFor(descriptor: EffortDescriptor, level?: string): EffortWire {
-  const name = normalizeEffortLevel(descriptor, level)
-  if (isOff(descriptor, name)) return {}
-  switch (descriptor.param) {
-    case 'thinking.budget_tokens':
-      return { thinking: { type: 'enabled', budget_tokens: budgetOf(name) } }
-    case 'reasoning_effort':
-      return { reasoning_effort: name }
-    case 'reasoning':
-      return { reasoning: { effort: name } }
-    case 'none':
-      return {}
+/** What an answer needs beside the thinking, and the least thinking beside a short answer. */
+const ROOM_TOKENS = 4096
+
+/** What a model choice makes of a request whose answer may have `limit` tokens. */
+export function effortRequest(
+  { provider, model, reasoning }: Pick<ModelConfig, 'provider' | 'model' | 'reasoning'>,
+  limit: number,
+  routerReasons?: boolean | null,
+): EffortRequest {
+  const thinking = thinkingOf(provider, model)
+  const { levels } = effortLevelsFor(provider, model, routerReasons)
+  const level = nearestLevel(levels, reasoning)?.name ?? null
+  const way = wayOf(provider, thinking)
+  const isForced = thinking.always || (levels.length > 0 && !thinking.levels.includes('off'))
+  const thinks = level ? level !== 'off' : isForced || thinking.unasked === true
+  const budget = thinking.budget && way.param === BUDGET.param ? budgetOf(level) : 0
+  const isUnwanted = reasoning === 'off' || reasoning === 'none'
+  return {
+    members: way.members(level, thinking),
+    headers: provider === 'anthropic' && thinking.binds ? BINDING_HEADERS : {},
+    limit: Math.max(limit + (isForced && isUnwanted ? ROOM_TOKENS : 0), budget && budget + ROOM_TOKENS),
+    thinks,
+    sampling: takesSampling(provider, thinking, thinks),
   }
 }
 
-function isOff({ param }: EffortDescriptor, level: string): boolean {
-  return param === 'thinking.budget_tokens' ? budgetOf(level) === 0 : level === 'off' || level === 'none'
+function takesSampling(provider: ProviderId, thinking: Thinking, thinks: boolean): boolean {
+  const { sampling } = PROVIDER_PRESETS[provider].takes
+  if (sampling !== 'unless thinking') return sampling === 'always'
+  return !thinks && !thinking.fixedSampling
 }
 
-/** Tokens for extended thinking; 0 means that none is asked for. */
-export function thinkingBudgetFor(provider: ProviderId, model: string, level?: string): number {
-  const descriptor = effortLevelsFor(provider, model)
-  return descriptor.param === 'thinking.budget_tokens' ? budgetOf(normalizeEffortLevel(descriptor, level)) : 0
+/** How a provider is told a level. No level is the model's own choice, for which most are told nothing. */
+interface Way {
+  param: string
+  members(level: LevelName | null, thinking: Thinking): Record<string, unknown>
 }
 
-const budgetOf = (level: string): number => THINKING_BUDGETS[level] ?? 0
+/** Most providers have a name for not thinking, in place of a member of its own. */
+const sentName = (level: LevelName) => (level === 'off' ? 'none' : level)
+
+const EFFORT = {
+  param: 'reasoning_effort',
+  members: (level: LevelName | null) => (level ? { reasoning_effort: sentName(level) } : {}),
+}
+
+const EFFORT_OR_DISABLED: Way = {
+  param: EFFORT.param,
+  members: (level) => (level === 'off' ? { thinking: { type: 'disabled' } } : EFFORT.members(level)),
+}
+
+const ADAPTIVE: Way = {
+  param: 'output_config.effort',
+  members(level, { binds }) {
+    if (level === 'off') return { thinking: { type: 'disabled' } }
+    if (!level && !binds) return {}
+    const thinking = { type: 'adaptive', display: 'summarized', ...(binds && BINDING) }
+    return { thinking, ...(level && { output_config: { effort: level } }) }
+  },
+}
+
+/**
+ * Between two runs the system prompt, the tools and shortened results change. The provider then leaves out the
+ * thinking that was sealed together with them, in place of refusing the conversation.
+ */
+const BINDING = { block_binding: { prefix_mismatch_behavior: 'drop_block' } }
+const BINDING_HEADERS = { 'anthropic-beta': 'thinking-binding-controls-2026-08-01' }
+
+const BUDGET: Way = {
+  param: 'thinking.budget_tokens',
+  members(level) {
+    const budget = budgetOf(level)
+    return budget ? { thinking: { type: 'enabled', budget_tokens: budget } } : {}
+  },
+}
+
+const BUDGETS: Readonly<Partial<Record<LevelName, number>>> = { low: 2048, medium: 8192, high: 16_384 }
+const budgetOf = (level: LevelName | null) => (level && BUDGETS[level]) || 0
+
+const WAYS: Readonly<Partial<Record<ProviderId, Way>>> = {
+  anthropic: ADAPTIVE,
+  openai: {
+    param: 'reasoning.effort',
+    members: (level) => (level ? { reasoning: { effort: sentName(level), summary: 'auto' } } : {}),
+  },
+  openrouter: {
+    param: 'reasoning.effort',
+    members: (level) => (level ? { reasoning: { effort: sentName(level) } } : {}),
+  },
+  deepseek: EFFORT_OR_DISABLED,
+  zai: EFFORT_OR_DISABLED,
+  qwen: {
+    param: 'enable_thinking',
+    members: (level) => (level ? { enable_thinking: level !== 'off' } : {}),
+  },
+}
+
+function wayOf(provider: ProviderId, { budget }: Thinking): Way {
+  return provider === 'anthropic' && budget ? BUDGET : (WAYS[provider] ?? EFFORT)
+}

@@ -21,11 +21,6 @@ export interface RouterModelRow {
   supportedParameters?: string[]
 }
 
-export interface RouterEffortSignal {
-  supportsReasoning: boolean
-  supportsReasoningEffort: boolean
-}
-
 export function routerContextFor(id: string, rows: readonly RouterModelRow[]): number | null {
   const known = rows.filter((row) => row.ctx > 0)
   return onlyRowFor(id, known)?.ctx ?? null
@@ -37,18 +32,10 @@ export function routerPricedRowFor(id: string, rows: readonly RouterModelRow[]):
   return onlyRowFor(id, priced)
 }
 
-/** Which reasoning parameters the router accepts for a model. Any vendor's row will do: they agree on this. */
-export function routerEffortSignalFor(
-  id: string,
-  rows: readonly RouterModelRow[],
-): RouterEffortSignal | null {
+/** Whether a model can be told how hard to think; null when the list does not have it. Any vendor's row will do. */
+export function routerReasons(id: string, rows: readonly RouterModelRow[]): boolean | null {
   const row = rowsFor(id, rows)[0]
-  if (!row) return null
-  const keys = (row.supportedParameters ?? []).map(routerIdKey)
-  return {
-    supportsReasoning: keys.includes('reasoning'),
-    supportsReasoningEffort: keys.includes('reasoning_effort'),
-  }
+  return row ? (row.supportedParameters ?? []).some((name) => routerIdKey(name) === 'reasoning') : null
 }
 
 /** Vendors differ in price and window, so a bare id that two of them serve has no answer. */

@@ -1,5 +1,6 @@
 import type { TodoItem } from '../session.ts'
 import type { FailureCode } from './failures.ts'
+import type { KeptTurn } from './kept.ts'
 import type { SubagentToolCall } from './subagents.ts'
 import type { RunUsage } from './usage.ts'
 import type { TaskMode } from './vocabulary.ts'
@@ -33,8 +34,9 @@ type StreamEvent =
   | { type: 'turn_end' }
 
 type ToolEvent =
-  | { type: 'tool_start'; toolCallId: string; name: string; args: Record<string, unknown> }
-  | { type: 'tool_result'; toolCallId: string; ok: boolean; output: string }
+  | ToolStart
+  /** `refused`: the user, or the mode they chose, did not allow the call. Nothing has failed. */
+  | { type: 'tool_result'; toolCallId: string; ok: boolean; output: string; refused?: true }
   | { type: 'doom_loop'; tool: string; count: number }
   | ApprovalRequestEvent
   | { type: 'todo'; todos: TodoItem[] }
@@ -45,6 +47,15 @@ type ToolEvent =
   | { type: 'taint_escalation'; why: string; classes: string[]; sources: string[] }
   | { type: 'preview_open'; ws: string; url?: string; previewHint?: PreviewHint }
 
+interface ToolStart {
+  type: 'tool_start'
+  toolCallId: string
+  name: string
+  args: Record<string, unknown>
+  /** Of the whole turn, with its first call. Whoever saves the call saves this with it, and nobody changes or shows it. */
+  kept?: KeptTurn
+}
+
 export interface ApprovalRequestEvent {
   type: 'approval_request'
   requestId: string
@@ -52,6 +63,15 @@ export interface ApprovalRequestEvent {
   title: string
   detail: string
   payload: Record<string, unknown>
+}
+
+/** What an answer to a request would mean. The gate puts it into the payload, beside what is asked for. */
+export interface ApprovalTerms {
+  /** No rule can stand in for the user the next time. */
+  onceOnly?: boolean
+  isDangerous?: boolean
+  /** The rules that "always" and "never" keep for a command, as the user may edit them: `git status`. */
+  scope?: string
 }
 
 type StateEvent =
@@ -112,7 +132,14 @@ type VerificationEvent =
     }
   | {
       type: 'mutation_gate'
-      verdict: 'killed-enough' | 'survivors' | 'no-mutations' | 'baseline-failed' | 'skipped'
+      verdict:
+        | 'killed-enough'
+        | 'survivors'
+        | 'boundary-survivors'
+        | 'strong-small'
+        | 'no-mutations'
+        | 'baseline-failed'
+        | 'skipped'
       inconclusive: boolean
       ran: number
       killed: number

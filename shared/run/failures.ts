@@ -7,6 +7,8 @@ export type ProviderErrorKind =
   | 'rate_limited'
   | 'server_error'
   | 'bad_request'
+  /** The conversation is longer than the model can read. */
+  | 'context_full'
   | 'network'
   | 'content_filter'
   | 'refusal'

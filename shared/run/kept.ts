@@ -10,9 +10,31 @@ export interface KeptTurn {
 }
 
 export type KeptPart =
-  /** So many characters of the answer's text. */
-  | { text: number }
+  /** So many characters of the answer's text, with what the provider hung on them. */
+  | { text: number; own?: Readonly<Record<string, unknown>> }
   /** The call of this id, with what the provider hung on it. */
   | { call: string; own?: Readonly<Record<string, unknown>> }
   /** A block of the provider's own, word for word. */
   | { own: Readonly<Record<string, unknown>> }
+  /** Here the connection broke, and the provider was asked to go on. */
+  | { broken: true; own?: undefined }
+
+/**
+ * What was kept of a message, as far as it still is what the provider said: a call may have been mended, dropped or
+ * interrupted since, and parts that do not fit are worth nothing. A text of blanks is left out, since no provider
+ * takes one back.
+ */
+export function keptOf(
+  { by, parts }: KeptTurn,
+  text: string,
+  calls: readonly { id: string }[],
+): KeptTurn | undefined {
+  const said = text.trim() ? parts : parts.filter((part) => !('text' in part))
+  const ids = said.flatMap((part) => ('call' in part ? [part.call] : []))
+  const fits = ids.length === calls.length && calls.every(({ id }, at) => id === ids[at])
+  return fits && charsSaid(said) === (text.trim() ? text.length : 0) ? { by, parts: said } : undefined
+}
+
+/** The length of the turn's text. */
+export const charsSaid = (parts: readonly KeptPart[]): number =>
+  parts.reduce((sum, part) => sum + ('text' in part ? part.text : 0), 0)

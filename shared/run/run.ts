@@ -49,6 +49,8 @@ export interface ApprovalRequest {
   title: string
   detail: string
   payload: ApprovalPayload
+  /** Every file that is written, moved or deleted; the payload's path when absent. */
+  writes?: readonly string[]
   /** Asks the user in every mode, full access included. */
   force?: boolean
 }

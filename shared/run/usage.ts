@@ -9,6 +9,10 @@ export interface UsageRecord {
   cacheCreationTokens?: number
   /** The figures are an estimate, not the provider's report. */
   estimated?: boolean
+  /** The provider has named the cost itself. Any other is worked out from a table of prices. */
+  billed?: boolean
+  /** No table knows the model: the cost is what such a model usually takes. */
+  priceAssumed?: boolean
   /** What the figures are made of. */
   attempts?: UsageAttempt[]
 }

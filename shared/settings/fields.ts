@@ -45,6 +45,30 @@ const isolationProfile: Reader<string | null> = {
 /** Without a limit, 0. */
 const rounds: Reader<number> = { read: (stored) => Math.max(0, Math.floor(numberIn(stored) ?? 0)) }
 
+/** No limit is 0. */
+const dollars: Reader<number> = { read: (stored) => Math.max(0, numberIn(stored) ?? 0) }
+
+/** How much of a compacted conversation may stay as it was; 0 leaves that to the window of the model. */
+const keptChars: Reader<number> = {
+  read(stored) {
+    const chars = numberIn(stored)
+    return chars ? Math.max(10_000, Math.floor(chars)) : 0
+  },
+}
+
+/** The limits are the gate's own where none is set. */
+const mutationGate: Reader<{ enabled: boolean; threshold?: number; maxMutations?: number }> = {
+  read(stored) {
+    const { enabled, ...limits } = isRecord(stored) ? stored : { enabled: stored }
+    const [threshold, maxMutations] = [numberIn(limits.threshold), numberIn(limits.maxMutations)]
+    return {
+      enabled: enabled !== false,
+      ...(threshold !== null && { threshold }),
+      ...(maxMutations !== null && { maxMutations }),
+    }
+  },
+}
+
 /** Long-run mode lets a task take hours. */
 const turnsWithout = ({ agent }: Stored): number => (switchedOn.read(agent?.longRunMode, {}) ? 400 : 120)
 
@@ -60,6 +84,17 @@ export const agentFields = {
   promptCaching: field('agent.promptCaching', unlessFalse),
   parallelToolCalls: field('agent.parallelToolCalls', unlessFalse),
   verifyCommand: field('agent.verifyCommand', plainText),
+  autoVerify: field('agent.autoVerify', unlessFalse),
+  verifierMode: field('agent.verifierMode', oneOf('fail-open', 'fail-closed')),
+  criticGate: field('agent.criticGate', unlessFalse),
+  mutationGate: field('agent.mutationGate', mutationGate),
+  selfCritique: field('agent.selfCritique', unlessFalse),
+  runAndShow: field('agent.runAndShow', unlessFalse),
+  autoMemory: field('agent.autoMemory', unlessFalse),
+  autoCompact: field('agent.autoCompact', unlessFalse),
+  compactThreshold: field('agent.compactThreshold', keptChars),
+  impactVerify: field('agent.impactVerify', unlessFalse),
+  taskBudgetUsd: field('agent.taskBudgetUsd', dollars),
   allowModelFailover: field('agent.allowModelFailover', { read: normalizeAllowModelFailover }),
   allowDangerousCommands: field('agent.allowDangerousCommands', onlyTrue),
   networkAllowlist: field('agent.networkAllowlist', wordList),

@@ -48,7 +48,7 @@ export interface AgentSettings {
   verifierMode?: string
   verifyCommand?: string
   criticGate?: boolean
-  mutationGate?: boolean
+  mutationGate?: { enabled?: boolean; threshold?: number; maxMutations?: number }
   impactVerify?: boolean
   autoMemory?: boolean
   [member: string]: unknown

@@ -10,6 +10,8 @@ export interface GitChange {
   /** One or two letters: "M", "A", "U" for a conflict, "??" for an untracked file ... */
   status: string
   staged: boolean
+  /** What a renamed file was called before. */
+  from?: string
 }
 
 /** Both sides changed the path. Takes the two letters that git gives it, or the one of a `GitChange`. */
@@ -78,6 +80,10 @@ export interface CheckpointManifest extends CheckpointEntry {
   kind: CheckpointKind
   commit?: string
   ref?: string
+  /** The tree of what was staged; absent when it could not be kept, as in a merge with conflicts. */
+  staged?: string
+  /** What a restore cannot bring back: repositories inside the workspace, and files too large to be kept. */
+  uncovered?: string[]
   sessionId?: string
 }
 
@@ -88,6 +94,8 @@ export interface CheckpointRestoreResult {
   skipped: number
   kind: CheckpointKind
   commit?: string
+  /** What stays as it is now, because the checkpoint does not hold it. */
+  uncovered?: string[]
   sessionId?: string
 }
 

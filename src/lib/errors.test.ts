@@ -35,10 +35,10 @@ test.each([
 })
 
 test('an error in the other script gives way to a text in the right one', () => {
-  expect(formatRunError(new Error('the stream broke off early, code "stream.cut"'), true)).toMatch(
-    /^المزوّد غير متاح حالياً.*\(stream\.cut\)$/,
+  expect(formatRunError(new Error('the stream broke off early, code "stream.cut"'), true)).toBe(
+    'تعذّر إكمال الطلب (stream.cut)',
   )
-  expect(formatRunError('انقطع البث', false)).toMatch(/^The provider is unavailable/)
+  expect(formatRunError('انقطع البث', false)).toBe("Couldn't complete the request")
   expect(formatRunError('the stream broke off early', false)).toBe('the stream broke off early')
   expect(formatRunError('Stopped', true)).toBe('Stopped')
   expect(formatRunError(undefined, false)).toBe('')

@@ -22,7 +22,7 @@ export function formatRunError(error: unknown, isArabic: boolean, code?: string)
   const isForeign = isArabic ? hasLatinRun(text) : hasArabic
   if (!isForeign) return text
   const found = extractErrorCode(text)
-  return t('err.run.providerUnavailable') + (found && ` (${found})`)
+  return t('err.display.title.generic') + (found && ` (${found})`)
 }
 
 /** Here the engine's sentence names the model, or holds the provider's own reason. */

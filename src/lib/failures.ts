@@ -9,6 +9,7 @@ export type FailureKind =
   | 'rateLimit'
   | 'provider'
   | 'request'
+  | 'context'
   | 'network'
   | 'blocked'
   | 'generic'
@@ -22,6 +23,7 @@ const TEXTS: Readonly<Record<FailureCode, FailureKind | `err.${string}`>> = {
   rate_limited: 'rateLimit',
   server_error: 'provider',
   bad_request: 'request',
+  context_full: 'context',
   network: 'network',
   content_filter: 'blocked',
   refusal: 'blocked',

@@ -8,7 +8,7 @@ export interface ToastItem {
   title: string
   actionLabel?: string
   onAction?: () => void
-  /** In milliseconds. */
+  /** In milliseconds; without end for one that stays until it is dismissed. */
   duration: number
   /** Leaving: it plays its last animation. */
   exiting: boolean
@@ -24,14 +24,27 @@ const setToasts = (change: (toasts: readonly ToastItem[]) => readonly ToastItem[
 
 let lastId = 0
 
-export function showToast({
-  severity = 'info',
-  duration = severity === 'error' ? 7000 : 4000,
-  ...toast
-}: Pick<ToastItem, 'title'> & Partial<Omit<ToastItem, 'id' | 'exiting'>>): void {
+type Toast = Pick<ToastItem, 'title'> & Partial<Omit<ToastItem, 'id' | 'exiting'>>
+
+export function showToast(toast: Toast): void {
+  add(toast)
+}
+
+/** Shows a toast that stays until the user dismisses it or the returned function is called. */
+export function showLastingToast(toast: Omit<Toast, 'duration'>): () => void {
+  const id = add({ ...toast, duration: Number.POSITIVE_INFINITY })
+  return () => dismissToast(id)
+}
+
+function add({ severity = 'info', duration = severity === 'error' ? 7000 : 4000, ...toast }: Toast): number {
   lastId += 1
   const item: ToastItem = { ...toast, id: lastId, severity, duration, exiting: false }
-  setToasts((toasts) => [...toasts, item].slice(-TOAST_LIMIT))
+  setToasts((toasts) => {
+    const passing = toasts.filter((each) => each.duration !== Number.POSITIVE_INFINITY)
+    const pushedOut = passing.slice(0, Math.max(0, toasts.length + 1 - TOAST_LIMIT))
+    return [...toasts.filter((each) => !pushedOut.includes(each)), item]
+  })
+  return item.id
 }
 
 export function dismissToast(id: number): void {

@@ -32,6 +32,7 @@ export function runUsageFromEvent(usage: RunUsage | null | undefined): UsageReco
   const { attempts = [] } = usage
   const cacheReadTokens = usage.runCacheRead ?? usage.cacheReadTokens
   const cacheCreationTokens = usage.runCacheCreation ?? usage.cacheCreationTokens
+  const priceAssumed = attempts.some((attempt) => attempt.priceAssumed === true)
   const estimated = usage.estimated === true || attempts.some((attempt) => attempt.estimated === true)
   return {
     inputTokens: usage.runInput ?? usage.inputTokens ?? 0,
@@ -40,6 +41,7 @@ export function runUsageFromEvent(usage: RunUsage | null | undefined): UsageReco
     ...(cacheReadTokens !== undefined && { cacheReadTokens }),
     ...(cacheCreationTokens !== undefined && { cacheCreationTokens }),
     ...(estimated && { estimated }),
+    ...(priceAssumed && { priceAssumed }),
     ...(attempts.length > 0 && { attempts }),
   }
 }

@@ -24,11 +24,9 @@ beforeEach(() => {
 })
 
 test.each<[PermissionDecisionAction, string | undefined, Partial<ApprovalRequestEvent>, string | undefined]>([
-  ['always', undefined, { payload: { command: 'FOO=1 make all && rm -rf x' } }, 'make'],
-  ['always', undefined, { detail: '[cwd /w] npm test' }, 'npm'],
-  ['always', undefined, { payload: { command: '(cd x; ls)' } }, undefined],
+  // Without a typed scope the engine keeps what the card has shown.
+  ['always', undefined, { payload: { command: 'git status', scope: 'git status' } }, undefined],
   ['always', ' git push ', { payload: { command: 'git push origin' } }, 'git push'],
-  ['allow', undefined, { payload: { command: 'make' } }, undefined],
   ['always', undefined, { kind: 'delete', payload: { path: 'x' } }, undefined],
 ])('"%s" with %j on %j is remembered for %j', async (action, text, event, value) => {
   receive(request('r', event))

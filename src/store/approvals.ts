@@ -1,6 +1,6 @@
 import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
 import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
-import { commandHead, firstDetailLine } from '../lib/commandHead.ts'
+import { requestTitle } from '../lib/requestTitles.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'
 import type { Effect } from './events/effect.ts'
@@ -15,9 +15,10 @@ export interface ApprovalActions {
 
 type Approvals = Pick<AppState, 'waitingApprovals' | 'pendingApproval' | 'diffView'>
 
-export const approvalRequested: Effect<'approval_request'> = ({ store }, event) => ({
-  state: withApprovals(store, [...store.waitingApprovals, read(event)]),
-})
+export const approvalRequested: Effect<'approval_request'> = ({ store, isArabic }, event) => {
+  const request = read({ ...event, title: requestTitle(event, isArabic) })
+  return { state: withApprovals(store, [...store.waitingApprovals, request]) }
+}
 
 /** The page without the requests of a run that has ended: nobody waits for an answer to them any more. */
 export const withoutRunApprovals = (store: AppState): Approvals =>
@@ -60,7 +61,7 @@ function withApprovals({ diffView }: AppState, waitingApprovals: readonly Waitin
 }
 
 function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): WaitingApproval {
-  const { toolName, command, choices, allowText, path, oldText, newText } = payload ?? {}
+  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope } = payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
     request: {
@@ -69,9 +70,11 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       title,
       detail,
       ...(typeof toolName === 'string' && { toolName }),
-      ...(typeof command === 'string' && { command }),
       ...(choices !== undefined && { choices }),
       ...(allowText !== undefined && { allowText }),
+      ...(onceOnly === true && { onceOnly }),
+      ...(isDangerous === true && { isDangerous }),
+      ...(typeof scope === 'string' && { scope }),
     },
     diff:
       kind === 'write' && typeof path === 'string'
@@ -86,19 +89,8 @@ function answer(request: PendingApproval, action: PermissionDecisionAction, text
     const content = action === 'answer' && text ? [{ text }] : []
     return ask('mcpElicitDecision', requestId, elicitationAnswer(action, text), ...content)
   }
-  const value = text || (kind === 'command' && REMEMBERS.has(action) ? programOf(request) : '')
-  return ask('agentApproval', { requestId, action, ...(value && { value }) })
+  return ask('agentApproval', { requestId, action, ...(text && { value: text }) })
 }
-
-const REMEMBERS: ReadonlySet<PermissionDecisionAction> = new Set([
-  'always',
-  'always_session',
-  'always_project',
-])
-
-/** A rule is remembered for the program, not for this very command line. */
-const programOf = ({ command, detail }: PendingApproval): string =>
-  commandHead(command || firstDetailLine(detail))
 
 function elicitationAnswer(action: PermissionDecisionAction, text: string): 'accept' | 'decline' | 'cancel' {
   if (action === 'deny' || action === 'never' || action === 'never_always') return 'decline'

@@ -25,6 +25,16 @@ test('undo puts the newest checkpoint back, after a question', async () => {
   ])
 })
 
+test('what a checkpoint does not hold is named', async () => {
+  const uncovered = ['lib/part', 'b', 'c', 'd', 'e', 'f']
+  fakeBridge.answer({ cpRestore: () => ({ uncovered }) })
+  await store().openRewindPicker()
+  await store().restoreCheckpoint('c1')
+  expect(rows()?.[0]?.[0]).toBe(
+    '⏪ Checkpoint restored: before edit\nNot covered by the checkpoint, and left as they are: lib/part, b, c, d, e …',
+  )
+})
+
 test('without checkpoints, undo answers in the conversation alone', async () => {
   fakeBridge.answer({ cpList: () => [] })
   await store().undoLastCheckpoint()

@@ -14,12 +14,19 @@ export interface CheckpointActions {
   undoLastCheckpoint(): Promise<void>
 }
 
+const UNCOVERED_NAMES = 5
+
 export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
   const words = () => translatorFor(get().settings.language === 'ar')
-  async function restore(id: string): Promise<void> {
-    await ask('cpRestore', get().workspace, id)
+  /** Returns what to add to "restored": the names of what the checkpoint did not hold. */
+  async function restore(id: string): Promise<string> {
+    const { uncovered = [] } = await ask('cpRestore', get().workspace, id)
     void get().refreshTree()
     void get().loadGit()
+    if (uncovered.length === 0) return ''
+    const names = uncovered.slice(0, UNCOVERED_NAMES).join(', ')
+    const more = uncovered.length > UNCOVERED_NAMES ? ' …' : ''
+    return `\n${words()('slash.rewind.uncovered', null, { names: names + more })}`
   }
 
   return {
@@ -48,14 +55,15 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
       set({ rewindPicker: null })
       if (!workspace || !checkpoint) return
       const t = words()
+      let uncovered: string
       try {
-        await restore(id)
+        uncovered = await restore(id)
       } catch {
         return notify(t('slash.rewind.failed'))
       }
       const text = `⏪ ${t('slash.rewind.restored', null, { label: checkpoint.label })}`
       notify(text)
-      appendReplyRow(text)
+      appendReplyRow(text + uncovered)
     },
 
     async undoLastCheckpoint() {
@@ -73,13 +81,14 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
       const { id, label, fileCount } = newest
       if (!confirmed(t('slash.undo.confirm', null, { label }))) return
       appendReplyRow(t('slash.undo.restoring', null, { label, n: fileCount }), 'system-status')
+      let uncovered: string
       try {
-        await restore(id)
+        uncovered = await restore(id)
       } catch {
         return notify(t('slash.undo.restoreFailed'))
       }
       const text = `⏪ ${t('slash.undo.done', null, { label })}`
-      appendReplyRow(text, 'system-status')
+      appendReplyRow(text + uncovered, 'system-status')
       notify(text)
     },
   }

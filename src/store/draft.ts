@@ -35,6 +35,20 @@ export const appendToDraft = (text: string, separator: string): void =>
     return { text: before ? before + separator + text : text }
   })
 
+/** Empties the field and gives back what it held. Without `images`, these stay. */
+export function takeDraft({ images }: { images: boolean }): Pick<Draft, 'text' | 'images'> {
+  const draft = useDraft.getState()
+  useDraft.setState({ text: '', images: images ? [] : draft.images })
+  return { text: draft.text, images: images ? draft.images : [] }
+}
+
+/** For what could not be sent. What was written since stands below it. */
+export const returnDraft = (unsent: Pick<Draft, 'text' | 'images'>): void =>
+  useDraft.setState(({ text, images }) => ({
+    text: text ? `${unsent.text}\n${text}` : unsent.text,
+    images: [...unsent.images, ...images],
+  }))
+
 /**
  * Leaves what is unsent with its conversation, and takes up what waits in the one that opens. Gives back the comments
  * that wait there.

@@ -7,6 +7,8 @@ import { inLanguage, tell } from './tell.ts'
 
 export interface EditorActions {
   openFile(path: string): Promise<void>
+  /** Shows the file in the system's file manager. */
+  revealFile(path: string): Promise<void>
   closeTab(path: string): void
   setActiveTab(path: string): void
   setTabContent(path: string, content: string): void
@@ -36,6 +38,11 @@ export const editorSlice: Slice<EditorActions> = (set, get) => {
       } catch {
         tell(get, 'Cannot open file', 'تعذّر فتح الملف')
       }
+    },
+
+    async revealFile(path) {
+      const isShown = await bridgeCallOr('revealFile', false, path)
+      if (!isShown) tell(get, 'Cannot open file', 'تعذّر فتح الملف')
     },
 
     closeTab: (path) =>

@@ -32,7 +32,7 @@ test('the page comes back as it was left', async () => {
   await store().init()
   stop()
   expect(store()).toMatchObject({
-    settings: { ...stored, theme: 'follow' },
+    settings: stored,
     workspace: '/w',
     sessions: [{ id: 's' }],
     resumableRun: { task: 'Add tests' },
@@ -54,6 +54,25 @@ test('the page comes back as it was left', async () => {
     'onPlaybookEvent',
     'onSubagentsEvent',
   ])
+})
+
+test('a page that is loaded anew goes on with the conversation that was open', async () => {
+  const session = {
+    id: 's',
+    workspace: '/w',
+    atWork: true,
+    messages: [{ role: 'user', content: 'Add tests' }],
+  }
+  fakeBridge.answer({ loadSession: () => session })
+  interrupted(9000)
+  sessionStorage.setItem('varova.open-session', 's')
+  await store().init()
+  expect(store()).toMatchObject({
+    session: { id: 's' },
+    continueHint: { task: 'Add tests' },
+    resumableRun: null,
+  })
+  sessionStorage.clear()
 })
 
 test('a run that has only just begun is not offered again', async () => {

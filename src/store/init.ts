@@ -7,6 +7,7 @@ import { coalesced } from '../lib/coalesced.ts'
 import { showToast } from '../lib/toasts.ts'
 import type { AppStore, Slice } from './appStore.ts'
 import { bridge, bridgeCall, bridgeSubscribe } from './bridge.ts'
+import { lastOpen } from './lastOpen.ts'
 import { previewErrorText } from './preview.ts'
 import { readActiveRun } from './run/activeRun.ts'
 import { flushStream } from './run/stream.ts'
@@ -31,8 +32,11 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
 
     listen(set, get)
     void get().loadJobs()
+    const open = lastOpen()
     const [latest] = get().settings.recentPaths
     if (latest) await get().openWorkspace(latest)
+    // Loaded anew in the same window, the page goes on where it was.
+    if (get().sessions.some(({ id }) => id === open)) await get().openSession(open ?? '')
 
     if (get().settings.onboardingDone !== true) set({ onboardingOpen: true })
     else if (!get().workspace) set({ onboardingOpen: false })
@@ -49,6 +53,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   addEventListener('beforeunload', () => {
     flushStream()
     void get().saveSessionNow()
+    get().flushUsageSave()
   })
   onAgentEvent((event) => get().ingestAgentEvent(event))
   onPreviewEvent((event) => {

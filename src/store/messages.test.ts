@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { SessionRecord } from '../../shared/session.ts'
 import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
@@ -30,9 +31,17 @@ test('a message sent during a run waits in the queue, below the text streamed so
   ])
   expect(store()).toMatchObject({ queuedItems: ['Second'], queuedCount: 1, artifactComments: ['bigger'] })
 
-  receive({ type: 'turn_end' })
+  receive({ type: 'aborted' }, { type: 'turn_end' })
   await store().sendMessage('Third')
   expect(sentTexts()).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
+})
+
+test('what the user says is on its way to the disk before the agent has it', async () => {
+  fakeBridge.answer({ queueSend: () => 1 })
+  await store().sendMessage('First')
+  await store().sendMessage('Second')
+  const ways = fakeBridge.called().filter((member) => /^(saveSession|agentRun|queueSend)$/.test(member))
+  expect(ways).toEqual(['saveSession', 'agentRun', 'saveSession', 'queueSend'])
 })
 
 test('what was sent while the last answer was being written has its turn after it', async () => {
@@ -61,10 +70,32 @@ test('a message that could not be queued leaves no trace, and a command is not f
   expect(rows()).toHaveLength(1)
 })
 
-test('a chip can be taken away', () => {
-  useAppStore.setState({ queuedItems: ['a', 'b', 'c'], queuedCount: 3 })
-  store().dismissQueued(1)
-  expect(store()).toMatchObject({ queuedItems: ['a', 'c'], queuedCount: 2 })
+test('a message that is taken back never reaches the model; one that was read stays', async () => {
+  const waiting = ['Second', 'Third']
+  fakeBridge.answer({ queueSend: () => 1, queueRemove: (_, text) => waiting.includes(text) })
+  await store().sendMessage('First')
+  for (const text of ['Second', 'Third', 'Fourth']) await store().sendMessage(text)
+  await store().dismissQueued(1)
+  expect(fakeBridge.calls('queueRemove')).toEqual([['s1', 'Third']])
+  expect(store()).toMatchObject({ queuedItems: ['Second', 'Fourth'], queuedCount: 2 })
+  await store().dismissQueued(1)
+  expect(rows().map(({ content }) => content)).toEqual(['First', 'Second', 'Fourth'])
+  expect(store().notice).toBe('The agent has read this message already')
+})
+
+test('what waits when a run is stopped still shows when the conversation is opened again', async () => {
+  const disk = new Map<string, SessionRecord>()
+  fakeBridge.answer({
+    queueSend: () => 1,
+    saveSession: (record) => disk.set(record.id, record),
+    loadSession: (id) => disk.get(id),
+  })
+  await store().sendMessage('First')
+  await store().sendMessage('Second')
+  await store().newSession()
+  expect(store().queuedItems).toEqual([])
+  await store().openSession('s1')
+  expect(store()).toMatchObject({ queuedItems: ['Second'], queuedCount: 1 })
 })
 
 test('a steer is pending until the agent has read it', async () => {

@@ -2,21 +2,23 @@ import { isRecord } from '../../shared/base/isRecord.ts'
 import { typedCommand } from '../commands/find.ts'
 import { runCommand } from '../commands/run.ts'
 import type { Slice } from './appStore.ts'
-import { ask, bridgeCallOr } from './bridge.ts'
-import { appendUserRow, closeTrailingStream } from './events/rows.ts'
+import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
+import { appendUserRow, closeTrailingStream, withRows } from './events/rows.ts'
 import { flushStream } from './run/stream.ts'
+import { waitingIn } from './sessionRecord.ts'
 import { tell } from './tell.ts'
 
 export interface MessageActions {
   /**
    * Sends what the user has typed: to the working agent's queue, to a command, or as the message that starts a run.
-   * `shown` is a short form that may name the conversation.
+   * `shown` is a short form that may name the conversation. False when it could not be sent: the user knows why, and
+   * should find the text where it was written.
    */
-  sendMessage(text: string, images?: string[], shown?: string): Promise<void>
-  /** Gives the working agent an instruction on its way. */
-  sendSteer(text: string): Promise<void>
-  /** Takes the chip away. The engine has the message already, and delivers it. */
-  dismissQueued(index: number): void
+  sendMessage(text: string, images?: string[], shown?: string): Promise<boolean>
+  /** Gives the working agent an instruction on its way. False as above. */
+  sendSteer(text: string): Promise<boolean>
+  /** Takes back a message that waits for the agent. */
+  dismissQueued(index: number): Promise<void>
 }
 
 const TITLE_LENGTH = 48
@@ -25,46 +27,56 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
   return {
     async sendMessage(typed, images = [], shown = '') {
       const text = typed.trim()
-      if (!text && images.length === 0) return
+      if (!text && images.length === 0) return false
+      const { running, session, isNamed, artifactComments, workspace } = get()
+      const command = running ? undefined : typedCommand(text)
+      if (!running && !command && !(session && get().modelForRun())) return false
       void suggestFlow(text)
-      if (get().running) return queueMessage(text)
-      const command = typedCommand(text)
-      if (command) return runCommand(command.id, get(), command.argument)
-
-      const { session, artifactComments } = get()
-      if (!session) return
+      if (running) return queueMessage(text)
+      if (command) {
+        await runCommand(command.id, get(), command.argument)
+        return true
+      }
+      if (!session) return false
       const isFirst = session.messages.length === 0
-      const title = isFirst && session.title ? titleOf(shown.trim() || text || session.title) : session.title
+      const title = isFirst && !isNamed ? titleOf(shown.trim() || text || session.title) : session.title
       const messages = appendUserRow(session.messages, {
         content: text + feedbackOf(artifactComments),
         ...(images.length > 0 && { images }),
       })
       const { provider, model } = get().settings.model
       set({
-        session: { ...session, title, model: `${provider}/${model}`, messages },
+        session: { ...session, title, workspace, model: `${provider}/${model}`, messages },
         artifactComments: [],
       })
       get().resetProofForTurn()
       await get().runAgent('chat')
+      return true
     },
 
     async sendSteer(typed) {
       const text = typed.trim()
       const { session, running } = get()
-      if (!text || !session || !running) return
+      if (!text || !session || !running) return false
+      // Before the engine has it: the run may end meanwhile, and the next one begins for whatever waits then.
+      set({ steerPending: true })
       try {
         await ask('agentSteer', session.id, text)
-        if (get().session?.id === session.id) set({ steerPending: true })
+        return true
       } catch {
+        if (get().session?.id === session.id) set({ steerPending: false })
         tell(get, 'Steer failed', 'تعذّر إرسال التوجيه')
+        return false
       }
     },
 
-    dismissQueued: (index) =>
-      set((s) => ({
-        queuedItems: s.queuedItems.filter((_, at) => at !== index),
-        queuedCount: Math.max(0, s.queuedCount - 1),
-      })),
+    async dismissQueued(index) {
+      const { session, heldRows } = get()
+      const row = session?.messages.filter(({ id }) => heldRows.includes(id))[index]
+      if (!session || !row) return
+      if (await bridgeCall('queueRemove', session.id, row.content)) removeQueued(row.id)
+      else tell(get, 'The agent has read this message already', 'قرأ الوكيل هذه الرسالة بالفعل')
+    },
   }
 
   /** A prompt that comes again and again could become a flow. */
@@ -75,28 +87,42 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
   }
 
   /** The engine takes the message up with its next turn. Commands wait for nobody: they are not for a working agent. */
-  async function queueMessage(text: string): Promise<void> {
-    const id = get().session?.id
-    if (!id || text.startsWith('/')) return
-    try {
-      await ask('queueSend', id, text)
-    } catch {
-      return tell(get, 'Could not queue the message', 'تعذّر إضافة الرسالة للطابور')
-    }
+  async function queueMessage(text: string): Promise<boolean> {
+    const { session } = get()
+    if (!session || text.startsWith('/')) return false
     // Below all that was streamed before it.
     flushStream()
-    set(({ session, queuedItems, queuedCount, heldRows }) => {
-      if (session?.id !== id) return {}
-      const messages = appendUserRow(closeTrailingStream(session.messages), {
-        content: text,
-        model: 'queued',
-      })
-      return {
-        session: { ...session, messages },
-        queuedItems: [...queuedItems, text],
-        queuedCount: queuedCount + 1,
-        heldRows: [...heldRows, ...messages.slice(-1).map(({ id }) => id)],
-      }
+    const row = addQueued(text)
+    try {
+      await ask('queueSend', session.id, text)
+      return true
+    } catch {
+      removeQueued(row)
+      tell(get, 'Could not queue the message', 'تعذّر إضافة الرسالة للطابور')
+      return false
+    }
+  }
+
+  /** It stands in the conversation before the engine has it, which may read it or end the run at any moment. */
+  function addQueued(text: string): string {
+    const rows = closeTrailingStream(get().session?.messages ?? [])
+    const messages = appendUserRow(rows, { content: text, model: 'queued' })
+    const id = messages.at(-1)?.id ?? ''
+    set(({ session, queuedItems, queuedCount, heldRows }) => ({
+      ...withRows(session, messages),
+      queuedItems: [...queuedItems, text],
+      queuedCount: queuedCount + 1,
+      heldRows: [...heldRows, id],
+    }))
+    void get().saveSessionNow()
+    return id
+  }
+
+  function removeQueued(id: string): void {
+    set(({ session, heldRows }) => {
+      const held = heldRows.filter((one) => one !== id)
+      const left = session && { ...session, messages: session.messages.filter((row) => row.id !== id) }
+      return { heldRows: held, ...(left && { session: left, ...waitingIn(left, held) }) }
     })
     get().persistSession()
   }

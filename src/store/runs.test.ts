@@ -6,6 +6,7 @@ import { useToasts } from '../lib/toasts.ts'
 import { useAppStore } from './appStore.ts'
 import { readActiveRun } from './run/activeRun.ts'
 import { rowsToSend } from './run/params.ts'
+import { lastUserTask } from './run/report.ts'
 
 const store = useAppStore.getState
 const toasts = () => useToasts.getState().map(({ title }) => title)
@@ -49,14 +50,14 @@ test.each([
     'No model is selected',
     false,
   ],
-])('without %s nothing starts, and the message stays', async (_, lacking, notice, opens) => {
+])('without %s nothing starts, and the message is not sent', async (_, lacking, notice, opens) => {
   const { workspace = '/w', ...settings } = lacking as { workspace?: string }
   useAppStore.setState((s) => ({ workspace, settings: { ...s.settings, ...settings } }))
-  await store().sendMessage('Hi')
+  expect(await store().sendMessage('Hi')).toBe(false)
   expect(store().notice).toContain(notice)
   expect(store()).toMatchObject({ running: false, settingsOpen: opens })
   expect(store().settings.usageLog).toEqual([])
-  expect(rows()).toHaveLength(1)
+  expect(rows()).toEqual([])
   expect(sent()).toEqual([])
 })
 
@@ -80,7 +81,7 @@ test('a stop that the engine does not confirm still ends the run here, once', as
   await store().abortAgent()
   await store().abortAgent()
   expect(store().notice).toBe('The engine did not confirm the stop — the UI was stopped locally.')
-  expect(toasts()).toEqual([expect.stringMatching(/^Stopped: /)])
+  expect(toasts()).toEqual([expect.stringMatching(/^Stopped · /)])
   expect(rows().at(-1)).toMatchObject({ content: 'half', streaming: false })
 
   const before = store()
@@ -126,6 +127,7 @@ test('going on sends the task that has stopped, not the last message', async () 
   useAppStore.setState({ continueHint: { task: 'Old task', reason: 'compacted' } })
   await store().continueTask()
   expect(rows()[0]?.content).toMatch(/^\[CONTINUE\] .+\n\nOld task$/)
+  expect(lastUserTask(rows())).toBe('Old task')
   await store().continueTask()
   expect(store().notice).toBe('The agent is busy — wait for the current run')
 })

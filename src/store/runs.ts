@@ -1,4 +1,4 @@
-import { needsKey } from '../../shared/models/providers.ts'
+import { type ModelConfig, needsKey } from '../../shared/models/providers.ts'
 import type { RunTask } from '../../shared/run/run.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { errorTextOf } from '../lib/errors.ts'
@@ -21,6 +21,8 @@ import { inLanguage, tell } from './tell.ts'
 import { withUsage } from './usageLog.ts'
 
 export interface RunActions {
+  /** The model that a run can begin with. Without one, or without a folder, the user is told what is missing. */
+  modelForRun(): ModelConfig | null
   /** Starts a run of the open conversation. What it does arrives as events. */
   runAgent(task: RunTask): Promise<void>
   abortAgent(): Promise<void>
@@ -38,21 +40,31 @@ export const runSlice: Slice<RunActions> = (set, get) => {
   const t = (key: string) => translatorFor(isArabic())(key)
 
   return {
+    modelForRun() {
+      const { workspace, settings, notify } = get()
+      const model = pickActiveModel(settings)
+      const entry = model && settings.providers[model.provider]
+      if (!workspace) {
+        tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      } else if (!model) {
+        notify(t('err.setup.noModel'))
+      } else if (needsKey(model.provider) && !entry?.apiKey) {
+        notify(t('err.setup.noApiKey'))
+        get().setSettings(true, 'providers')
+      } else if (model.provider === 'custom' && !entry?.baseUrl) {
+        tell(get, 'Set the base URL for the custom provider', 'اضبط عنوان الخدمة للمزود المخصص')
+        get().setSettings(true, 'providers')
+      } else {
+        return model
+      }
+      return null
+    },
+
     async runAgent(task) {
       const { session, running, workspace, settings } = get()
       if (!session || running) return
-      if (!workspace) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
-      const model = pickActiveModel(settings)
-      if (!model) return get().notify(t('err.setup.noModel'))
-      const entry = settings.providers[model.provider]
-      if (needsKey(model.provider) && !entry?.apiKey) {
-        get().notify(t('err.setup.noApiKey'))
-        return get().setSettings(true, 'providers')
-      }
-      if (model.provider === 'custom' && !entry?.baseUrl) {
-        tell(get, 'Set the base URL for the custom provider', 'اضبط عنوان الخدمة للمزود المخصص')
-        return get().setSettings(true, 'providers')
-      }
+      const model = get().modelForRun()
+      if (!model) return
 
       // Nothing waits up to the request itself, so that two quick calls cannot both start a run.
       get().updateSettings({ usageLog: withUsage(settings, { runs: 1 }) })
@@ -73,6 +85,8 @@ export const runSlice: Slice<RunActions> = (set, get) => {
         workspace: workspaceOf(session, workspace),
       })
       startWatchdog(lookAfterRun)
+      // The program may not live to see the first answer.
+      void get().saveSessionNow()
       const language = isArabic()
       try {
         await ask('agentRun', runParams(task, session, model, get()))
@@ -111,7 +125,8 @@ export const runSlice: Slice<RunActions> = (set, get) => {
         resumableRun: null,
         runRecovery: { since: Date.now(), phase: 'recovered', note: 'resumed from checkpoint' },
       })
-      await get().sendMessage(`${inLanguage(get, RESUMED)}\n\n${resumableRun.task}`)
+      const isSent = await get().sendMessage(`${inLanguage(get, RESUMED)}\n\n${resumableRun.task}`)
+      if (!isSent) set({ resumableRun, runRecovery: null })
     },
 
     dismissResumable() {
@@ -126,7 +141,8 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       const task = continueHint?.task || lastUserTask(session.messages)
       if (!task) return get().notify(t('slash.continue.noTask'))
       set({ continueHint: null })
-      await get().sendMessage(`${inLanguage(get, CONTINUED)}\n\n${task}`)
+      const isSent = await get().sendMessage(`${inLanguage(get, CONTINUED)}\n\n${task}`)
+      if (!isSent) set({ continueHint })
     },
 
     async compact() {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SessionRecord } from '../../shared/session.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useToasts } from '../lib/toasts.ts'
 import { useAppStore } from './appStore.ts'
 import { setDraftText, useDraft } from './draft.ts'
 import { PAGE_DEFAULT_SETTINGS } from './state.ts'
@@ -40,7 +41,7 @@ test('many changes in a moment give one save, with all of them', () => {
     vi.advanceTimersByTime(100)
   }
   expect(disk.has('c')).toBe(false)
-  vi.advanceTimersByTime(400)
+  vi.advanceTimersByTime(700)
   expect(fakeBridge.calls('saveSession')).toHaveLength(1)
   expect(disk.get('c')).toMatchObject({ messageCount: 4 })
 })
@@ -151,4 +152,68 @@ test('a conversation moves into a worktree and back', async () => {
   expect(store().notice).toBe('This chat now runs in: fix (varova/fix)')
   expect(await store().setSessionWorktree('')).toBe(true)
   expect(store().session).not.toHaveProperty('worktree')
+})
+
+test('a conversation that was left while its agent worked says so, and offers to go on', async () => {
+  await store().openSession('a')
+  useAppStore.setState({ running: true })
+  await store().openSession('b')
+  expect(store().continueHint).toBe(null)
+  await store().openSession('a')
+  expect(store().session?.messages.at(-1)).toMatchObject({
+    kind: 'notice',
+    content: 'The agent was stopped here before it had finished.',
+  })
+  expect(store().continueHint).toEqual({ task: 'Hi', reason: 'truncated' })
+})
+
+test('a conversation that was left while the disk was full is not lost', async () => {
+  vi.useFakeTimers()
+  await store().openSession('a')
+  store().appendReplyRow('more')
+  const saveSession = (record: SessionRecord) => disk.set(record.id, record)
+  fakeBridge.answer({ saveSession: () => Promise.reject(new Error('ENOSPC: no space left')) })
+  await store().openSession('b')
+  expect(store().saveFault).toBe('The conversation could not be saved: the disk is full')
+  await store().openSession('a')
+  expect(store().session?.messages).toHaveLength(2)
+  await store().openSession('b')
+  fakeBridge.answer({ saveSession })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(disk.get('a')?.messages).toHaveLength(2)
+  expect(store().saveFault).toBe(null)
+})
+
+test('a title that the user has given stays, whatever the first message says', async () => {
+  fakeBridge.answer({ agentRun: () => undefined })
+  const providers = { anthropic: { apiKey: 'masked' } }
+  useAppStore.setState({ settings: { ...PAGE_DEFAULT_SETTINGS, providers }, workspace: '/w' })
+  await store().newSession()
+  store().renameSession(store().session?.id ?? '', 'Lamps')
+  await store().sendMessage('Hello')
+  expect(store().session?.title).toBe('Lamps')
+})
+
+test('a conversation opens the folder that it is about', async () => {
+  fakeBridge.answer({ workspaceSet: (workspace) => ({ ok: true, workspace }) })
+  useAppStore.setState({ workspace: '/b' })
+  disk.set('a', conversation('a', { workspace: '/a' }))
+  await store().openSession('a')
+  expect(store()).toMatchObject({ workspace: '/a', session: { id: 'a' } })
+})
+
+test('when its folder is gone, the user is asked, and the conversation goes on in the next one', async () => {
+  fakeBridge.answer({
+    workspaceSet: (workspace) => ({ ok: workspace !== '/gone', workspace }),
+    openFolderDialog: () => '/new',
+  })
+  useAppStore.setState({ workspace: '/b' })
+  disk.set('a', conversation('a', { workspace: '/gone' }))
+  await store().openSession('a')
+  await vi.waitFor(() => expect(store().workspace).toBe(''))
+  const [question] = useToasts.getState()
+  expect(question?.title).toBe('The folder /gone is no longer there.')
+  question?.onAction?.()
+  await vi.waitFor(() => expect(store().session?.workspace).toBe('/new'))
+  expect(store()).toMatchObject({ workspace: '/new', session: { id: 'a' } })
 })

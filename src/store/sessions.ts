@@ -5,13 +5,14 @@ import { newRowId } from '../lib/rowId.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { changeDraft, forgetDraft } from './draft.ts'
-import { endStreaming } from './events/rows.ts'
+import { rememberOpen } from './lastOpen.ts'
 import { clearActiveRun } from './run/activeRun.ts'
 import { leaveRun } from './run/gate.ts'
 import { startRunRecord } from './run/record.ts'
 import { flushStream } from './run/stream.ts'
 import { stopWatchdog } from './run/watchdog.ts'
-import { entryOf, recordOf, usageOf } from './sessionRecord.ts'
+import { saveFaultOf } from './saving.ts'
+import { entryOf, openedRecord, recordOf, usageOf, waitingIn } from './sessionRecord.ts'
 import { type ConversationState, INITIAL_PROOF_STATE, startConversation } from './state/conversation.ts'
 import { inLanguage, tell } from './tell.ts'
 
@@ -20,7 +21,7 @@ export interface SessionActions {
   resetProofForTurn(): void
   newSession(title?: string): Promise<void>
   openSession(id: string): Promise<void>
-  /** Saves the open conversation in a moment, with all that happens until then. */
+  /** Saves the open conversation within a second or so, with all that happens until then. */
   persistSession(): void
   /** Saves it at once if it has changed since it was last saved. */
   saveSessionNow(): Promise<void>
@@ -33,18 +34,26 @@ export interface SessionActions {
   appendReplyRow(text: string, tag?: string): void
 }
 
-const SAVE_DELAY_MS = 400
+const SAVE_EVERY_MS = 1000
+/** Saving a conversation full of pictures takes long. It may fill a fifth of the time at most. */
+const REST = 4
 
 export const sessionSlice: Slice<SessionActions> = (set, get) => {
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** The open conversation as it was last read or saved. */
-  let saved: SessionRecord | null = null
+  let pause = SAVE_EVERY_MS
+  /** The open conversation as it was last read or saved, and whether an agent was at work in it. */
+  let saved: { session: SessionRecord; atWork: boolean } | null = null
+  /** Conversations that were left before the disk had taken them, by their ids. */
+  const unsaved = new Map<string, SessionRecord>()
   /** Being deleted: it must not be written again. */
   let deleting: string | null = null
   /** Grows with every change of conversation, so that a slow answer does not undo a later choice. */
   let switches = 0
 
-  /** Saves what is open and gives up its run, which would otherwise go on unseen. */
+  /**
+   * Saves what is open and gives up its run, which would otherwise go on unseen. Opened again, the conversation tells
+   * of it.
+   */
   function leaveSession(): Promise<void> {
     flushStream()
     const saving = get().saveSessionNow()
@@ -59,14 +68,31 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
 
   /** The one way into another conversation. Nothing of the last one comes along. */
   function enter(session: SessionRecord, known: Partial<ConversationState> = {}): void {
-    const { session: left, artifactComments } = get()
+    const { session: left, artifactComments, heldRows } = get()
     startRunRecord()
+    rememberOpen(session.id)
     set({
       ...startConversation(),
       session,
+      ...waitingIn(session, heldRows),
       artifactComments: changeDraft(left, artifactComments, session),
       ...known,
     })
+  }
+
+  /** A save that fails is tried again: the disk may have room in a moment. */
+  async function write(record: SessionRecord): Promise<boolean> {
+    try {
+      await ask('saveSession', record)
+      if (unsaved.get(record.id) === record) unsaved.delete(record.id)
+      set({ saveFault: null })
+      return true
+    } catch (error) {
+      set({ saveFault: saveFaultOf(get, NOT_SAVED, error) })
+      if (get().session?.id !== record.id) unsaved.set(record.id, record)
+      get().persistSession()
+      return false
+    }
   }
 
   async function listSessions(): Promise<void> {
@@ -98,6 +124,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         messages: [],
         todos: [],
       })
+      if (title) set({ isNamed: true })
       await saving
       await listSessions()
     },
@@ -110,12 +137,19 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       flushStream()
       // The conversation may be the open one, whose newest rows are not on the disk yet.
       await get().saveSessionNow()
-      const stored = await ask('loadSession', id)
+      const waiting = unsaved.get(id)
+      const stored = waiting ?? (await ask('loadSession', id))
       if (!stored || choice !== switches) return
+      unsaved.delete(id)
       const saving = leaveSession()
-      const session = { ...stored, messages: endStreaming(stored.messages) }
-      saved = session
-      enter(session, { todos: stored.todos ?? [], ...usageOf(session) })
+      const { session, continueHint } = openedRecord(stored, inLanguage(get, CUT_OFF))
+      saved = waiting ? null : { session, atWork: false }
+      enter(session, { todos: stored.todos ?? [], continueHint, ...usageOf(session) })
+      // Its own conversation offers to go on.
+      if (get().resumableRun?.sessionId === id) get().dismissResumable()
+      // The agent works in the folder that it is about, whatever else was open.
+      if (session.workspace && session.workspace !== get().workspace)
+        void get().enterWorkspace(session.workspace)
       const goal = await bridgeCall('goalGet', id)
       if (goal?.goal && get().session?.id === id) set({ activeGoal: { goal: goal.goal, pct: goal.pct } })
       await saving
@@ -123,22 +157,26 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     },
 
     persistSession() {
-      clearTimeout(timer)
-      timer = setTimeout(() => void get().saveSessionNow(), SAVE_DELAY_MS)
+      // The first change starts the clock. A run that never pauses would otherwise never be saved.
+      timer ??= setTimeout(() => void get().saveSessionNow(), pause)
     },
 
     async saveSessionNow() {
       clearTimeout(timer)
-      const { session, todos } = get()
-      if (!session || session === saved || session.id === deleting || session.messages.length === 0) return
-      const record = recordOf(session, todos)
+      timer = undefined
+      for (const record of unsaved.values()) void write(record)
+      const { session, todos, running: atWork } = get()
+      if (!session || session.id === deleting || session.messages.length === 0) return
+      if (session === saved?.session && atWork === saved.atWork) return
+      const record = recordOf(session, todos, atWork)
       const before = saved
-      saved = session
-      try {
-        await ask('saveSession', record)
-      } catch {
-        // Still to be saved, with the next change at the latest.
-        if (saved === session) saved = before
+      const saving = { session, atWork }
+      saved = saving
+      const began = Date.now()
+      const isWritten = await write(record)
+      pause = Math.max(SAVE_EVERY_MS, REST * (Date.now() - began))
+      if (!isWritten) {
+        if (saved === saving) saved = before
         return
       }
       const entry = entryOf(record)
@@ -154,6 +192,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       deleting = id
       try {
         await ask('deleteSession', id)
+        unsaved.delete(id)
         if (get().session?.id === id) await get().newSession()
         else await listSessions()
         forgetDraft(id)
@@ -165,6 +204,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     renameSession(id, title) {
       if (get().session?.id !== id) return
       changeSession((session) => ({ ...session, title }))
+      set({ isNamed: true })
       get().persistSession()
     },
 
@@ -218,4 +258,11 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
   function changeSession(change: (session: SessionRecord) => SessionRecord): void {
     set((s) => ({ session: s.session && change(s.session) }))
   }
+}
+
+const NOT_SAVED = { en: 'The conversation could not be saved', ar: 'تعذّر حفظ المحادثة' }
+
+const CUT_OFF = {
+  en: 'The agent was stopped here before it had finished.',
+  ar: 'أُوقف الوكيل هنا قبل أن ينتهي.',
 }

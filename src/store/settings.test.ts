@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
-import { useToasts } from '../lib/toasts.ts'
 import { useAppStore } from './appStore.ts'
 import { PAGE_DEFAULT_SETTINGS } from './state.ts'
 
@@ -33,16 +32,23 @@ test('before the stored settings have arrived, a change is shown but not saved',
 test.each([
   ['en', 'Your change could not be saved: \u2068EACCES\u2069'],
   ['ar', 'تعذّر حفظ تغييرك: \u2068EACCES\u2069'],
-])('changes that the disk refuses go back, and the user is told once in %s', async (language, title) => {
-  const stored = { language, fontSize: 14, theme: 'light' }
-  fakeBridge.answer({ getSettings: () => stored, saveSettings: () => Promise.reject(new Error('EACCES')) })
-  await store().reloadSettings()
-  store().updateSettings({ fontSize: 15 })
-  store().updateSettings({ theme: 'midnight' })
-  expect(store().settings).toMatchObject({ fontSize: 15, theme: 'midnight' })
-  await vi.waitFor(() => expect(store().settings).toMatchObject(stored))
-  expect(useToasts.getState()).toMatchObject([{ severity: 'error', title }])
-})
+])(
+  'changes that the disk refuses go back, and the user is told in %s until a save works',
+  async (language, title) => {
+    const stored = { language, fontSize: 14, theme: 'light' }
+    fakeBridge.answer({ getSettings: () => stored, saveSettings: () => Promise.reject(new Error('EACCES')) })
+    await store().reloadSettings()
+    store().updateSettings({ fontSize: 15 })
+    store().updateSettings({ theme: 'midnight', language: language === 'ar' ? 'en' : 'ar' })
+    expect(store().settings).toMatchObject({ fontSize: 15, theme: 'midnight' })
+    await vi.waitFor(() => expect(store().saveFault).toBe(title))
+    expect(store().settings).toMatchObject(stored)
+
+    fakeBridge.answer({ saveSettings: () => stored })
+    store().updateSettings({ fontSize: 16 })
+    await vi.waitFor(() => expect(store().saveFault).toBeNull())
+  },
+)
 
 test('a change made while the settings are read is not undone by what was read', async () => {
   let stored = { fontSize: 14 }

@@ -3,14 +3,11 @@ import { readField } from '../../shared/settings/field.ts'
 import { fields, THEMES } from '../../shared/settings/fields.ts'
 import { type SettingsPatch, withPatch } from '../../shared/settings/patch.ts'
 import type { ModelRef } from '../../shared/settings/settings.ts'
-import { isolated } from '../i18n/translator.ts'
 import { nextInCycle } from '../lib/cycle.ts'
-import { errorTextOf } from '../lib/errors.ts'
-import { showToast } from '../lib/toasts.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
+import { saveFaultOf } from './saving.ts'
 import { PAGE_DEFAULT_SETTINGS } from './state.ts'
-import { inLanguage } from './tell.ts'
 
 export interface SettingsActions {
   /** Puts language, direction and theme on the document. */
@@ -54,7 +51,6 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => {
       // The answer is older than what the user has changed meanwhile.
       if (sent !== before) return get().reloadSettings()
       const settings = { ...PAGE_DEFAULT_SETTINGS, ...stored }
-      if (settings.theme === 'soft') settings.theme = 'follow'
       set({ settings, settingsLoaded: true })
       get().applyDoc()
     },
@@ -74,24 +70,22 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => {
     sent += 1
     try {
       await ask('saveSettings', patch)
+      set({ saveFault: null })
     } catch (error) {
       failure = error
     }
     answered += 1
     // Of several changes in a row, the last one looks after those that have failed.
     if (failure === null || answered < sent) return
-    const reason = isolated(errorTextOf(failure))
+    const error = failure
     failure = null
-    showToast({
-      severity: 'error',
-      title: inLanguage(get, {
-        en: `Your change could not be saved: ${reason}`,
-        ar: `تعذّر حفظ تغييرك: ${reason}`,
-      }),
-    })
     // If not even that can be read, the page goes on with what it has.
     await get()
       .reloadSettings()
       .catch(() => {})
+    // Said last: what went back may be the language.
+    set({ saveFault: saveFaultOf(get, CHANGE_LOST, error) })
   }
 }
+
+const CHANGE_LOST = { en: 'Your change could not be saved', ar: 'تعذّر حفظ تغييرك' }

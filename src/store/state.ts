@@ -19,6 +19,8 @@ export interface PageState {
   settings: AppSettings
   /** Until then `settings` holds the defaults, and nothing is saved. */
   settingsLoaded: boolean
+  /** Why the user's work is not on the disk, in their language. Null again with the first save that works. */
+  saveFault: string | null
 
   /** Newest first. */
   sessions: SessionMeta[]
@@ -64,6 +66,7 @@ const startPage = (): PageState => ({
   booted: false,
   settings: PAGE_DEFAULT_SETTINGS,
   settingsLoaded: false,
+  saveFault: null,
 
   sessions: [],
   resumableRun: null,

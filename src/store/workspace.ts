@@ -1,12 +1,18 @@
 import type { CloneOptions, CloneResult } from '../../shared/workspace/git.ts'
+import { isolated } from '../i18n/translator.ts'
+import { showToast } from '../lib/toasts.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { forgetPreviewWishes } from './run/preview.ts'
 import { startWorkspace } from './state/workspace.ts'
+import { inLanguage } from './tell.ts'
 
 export interface WorkspaceActions {
   openFolderDialog(): Promise<void>
+  /** Opens a folder with a new conversation. One that has lost its own folder goes on in this one. */
   openWorkspace(folder: string): Promise<void>
+  /** Opens the folder that the open conversation is about. */
+  enterWorkspace(folder: string): Promise<void>
   refreshTree(): Promise<void>
   /** Searches the contents of the files. A blank query clears the results. */
   runSearch(query: string): Promise<void>
@@ -15,6 +21,8 @@ export interface WorkspaceActions {
 }
 
 const RECENT = 8
+/** How long a question stands that nobody has asked for. */
+const ASKED_MS = 20_000
 
 export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
   let searches = 0
@@ -26,20 +34,16 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
     },
 
     async openWorkspace(folder) {
-      forgetPreviewWishes()
-      set({ ...startWorkspace(), workspace: folder })
-      const others = get().settings.recentPaths.filter((path) => path !== folder)
-      get().updateSettings({ recentPaths: [folder, ...others].slice(0, RECENT) })
-      // The main half reads no folder that it does not know as the workspace.
-      await bridgeCall('workspaceSet', folder)
-      await get().refreshTree()
-      if (get().workspace !== folder) return
-      void get().loadGit()
-      void get().loadSkills()
-      void get().loadDna()
-      void get().loadPlaybook()
-      void get().loadSubagents()
-      void get().newSession()
+      const { workspace: before, session } = get()
+      const hasLostIts = before === '' && session !== null && session.messages.length > 0
+      if (!(await enter(folder))) return
+      if (hasLostIts) set((s) => ({ session: s.session && { ...s.session, workspace: folder } }))
+      else void get().newSession()
+      await load(folder)
+    },
+
+    async enterWorkspace(folder) {
+      if (await enter(folder)) await load(folder)
     },
 
     async refreshTree() {
@@ -66,5 +70,44 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
       if (result.ok && result.projectPath) await get().openWorkspace(result.projectPath)
       return result
     },
+  }
+  /** False when there is no such folder any more, or another was opened meanwhile. */
+  async function enter(folder: string): Promise<boolean> {
+    forgetPreviewWishes()
+    set({ ...startWorkspace(), workspace: folder })
+    // The main half reads no folder that it does not know as the workspace.
+    const known = await bridgeCall('workspaceSet', folder)
+    if (get().workspace !== folder) return false
+    if (known?.ok === false) {
+      set(startWorkspace())
+      askForAnother(folder)
+      return false
+    }
+    const others = get().settings.recentPaths.filter((path) => path !== folder)
+    get().updateSettings({ recentPaths: [folder, ...others].slice(0, RECENT) })
+    return true
+  }
+
+  async function load(folder: string): Promise<void> {
+    await get().refreshTree()
+    if (get().workspace !== folder) return
+    void get().loadGit()
+    void get().loadSkills()
+    void get().loadDna()
+    void get().loadPlaybook()
+    void get().loadSubagents()
+  }
+
+  function askForAnother(folder: string): void {
+    showToast({
+      severity: 'error',
+      title: inLanguage(get, {
+        en: `The folder ${folder} is no longer there.`,
+        ar: `المجلد ${isolated(folder)} لم يعد موجوداً.`,
+      }),
+      actionLabel: inLanguage(get, { en: 'Choose another folder', ar: 'اختر مجلداً آخر' }),
+      onAction: () => void get().openFolderDialog(),
+      duration: ASKED_MS,
+    })
   }
 }

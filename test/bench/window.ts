@@ -130,7 +130,11 @@ async function bridgeTimes(userData: string): Promise<{ requests: number; pushes
   desktop.handle('plm:push', () => {
     for (let i = 0; i < CALLS; i++) desktop.send('plm:text', 'x'.repeat(500))
   })
-  const bridge = { requests: { echo: 'plm:echo', push: 'plm:push' }, pushes: { onText: 'plm:text' } }
+  const bridge = {
+    requests: { echo: 'plm:echo', push: 'plm:push' },
+    quiet: {},
+    pushes: { onText: 'plm:text' },
+  }
   const size = { width: 800, height: 600, minWidth: 800, minHeight: 600, background: '#000' }
   const silent = () => {}
   const loaded = new Promise<void>((resolve) =>
@@ -140,6 +144,7 @@ async function bridgeTimes(userData: string): Promise<{ requests: number; pushes
         loaded: () => resolve(),
         closeAsked: () => true,
         closed: silent,
+        pageLeft: silent,
         boundsChanged: silent,
         firstPaint: silent,
         loadFailed: silent,

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import bridgeScript from '../../main/platform/page/bridge.js?raw'
-import { PUSHES, REQUESTS } from '../../shared/bridge/index.ts'
+import { PUSHES, QUIET, REQUESTS } from '../../shared/bridge/index.ts'
 import { openPage } from '../support/browser/index.ts'
 
 /** The bridge's script in a real page, with a main half that only keeps notes of what it is sent. */
@@ -10,6 +10,7 @@ beforeAll(async () => {
   const options = {
     binding: '__varova',
     requests: { ...REQUESTS, foreign: 'other:channel' },
+    quiet: QUIET,
     pushes: PUSHES,
     accelerators: ['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'],
   }
@@ -39,6 +40,7 @@ test.each([
   [`worktreeRemove('/r', 'n', 'yes')`, 'plm:git:worktreeRemove', '/r', 'n', true],
   [`dnaFeedback('up', 'note')`, 'plm:dna:feedback', { kind: 'up', note: 'note' }],
   [`dnaClear('all', '/w')`, 'plm:dna:clear', { scope: 'all', workspace: '/w' }],
+  [`queueRemove('s', 'a')`, 'plm:queue:remove', 's', 'a'],
   [`aiComplete('a', { model: 'm' })`, 'plm:ai:complete', { prompt: 'a', model: 'm' }],
   [`aiComplete('a', { prompt: 'b' })`, 'plm:ai:complete', { prompt: 'b' }],
   [`aiComplete({ prompt: 'c' }, { prompt: 'd' })`, 'plm:ai:complete', { prompt: 'c' }],

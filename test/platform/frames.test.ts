@@ -60,3 +60,35 @@ test('what a frame of the same process calls reaches no handler', async () => {
   await page.evaluate(`varova.writeFile(${JSON.stringify(`${file}.own`)}, '')`)
   expect([existsSync(file), existsSync(`${file}.own`)]).toEqual([false, true])
 })
+
+test("a link in a frame that asks for the whole window opens in the user's own browser", async () => {
+  const { page, opened } = program
+  const server = createServer((request, response) => {
+    response.setHeader('content-type', 'text/html')
+    const to = request.url === '/blank' ? 'about:blank' : '/elsewhere'
+    response.end(`<a href="${to}" target="_top" style="position: fixed; inset: 0">away</a>`)
+  })
+  await new Promise<void>((resolve) => server.listen(0, resolve))
+  const address = `http://localhost:${(server.address() as AddressInfo).port}`
+  const show = (path: string) =>
+    page.evaluate(`new Promise((resolve) => {
+      window.isSame = true
+      document.getElementById('away')?.remove()
+      const frame = Object.assign(document.createElement('iframe'), { id: 'away', src: '${address}${path}' })
+      frame.style = 'position: fixed; inset: 0; z-index: 9999; inline-size: 100%; block-size: 100%'
+      frame.onload = resolve
+      document.body.append(frame)
+    })`)
+  try {
+    await show('/')
+    await page.click('#away')
+    await expect.poll(opened).toEqual([`${address}/elsewhere`])
+    expect(await page.evaluate('window.isSame')).toBe(true)
+
+    await show('/blank')
+    await page.click('#away')
+    await page.until("!window.isSame && document.documentElement.dataset.appMounted === '1'")
+  } finally {
+    server.close()
+  }
+})

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { tmpdir } from 'node:os'
 import { agentTuning } from '../../main/agent/engine/context/longRun.ts'
 import { TraceRecorder } from '../../main/agent/engine/records/trace.ts'
-import type { Run } from '../../main/agent/engine/run/run.ts'
+import { freshRecords, type Run } from '../../main/agent/engine/run/run.ts'
 import { createRunSink } from '../../main/agent/engine/run/sink.ts'
 import { createRunGates } from '../../main/agent/gates/runGates.ts'
 import type { AgentEvent } from '../../shared/run/events.ts'
@@ -42,10 +42,13 @@ export function testRun({
   const sessionId = given.params?.sessionId ?? randomUUID()
   const workspace = given.workspace ?? tmpdir()
   const settings = { ...DEFAULT_SETTINGS, providers, agent: { ...DEFAULT_SETTINGS.agent, ...agent } }
+  const sink = given.sink ?? createRunSink(io)
   const run: Run = {
+    ...freshRecords(),
     params: { task: 'chat', sessionId, messages: [], model: { provider: 'custom', model: 'scripted-model' } },
     io,
-    sink: createRunSink(io),
+    sink,
+    user: sink,
     workspace,
     settings,
     tuning: agentTuning(settings),
@@ -55,18 +58,7 @@ export function testRun({
     creds: { baseUrl: url },
     gates: createRunGates(sessionId),
     trace: new TraceRecorder(sessionId, workspace, 'chat'),
-    journal: null,
-    mcpServers: [],
-    startedAt: Date.now(),
     loopStartedAt: Date.now(),
-    evidence: { touchedFiles: new Set(), commandsRun: [], toolUsage: new Map(), todos: [] },
-    counters: { toolCalls: 0, toolFailures: 0, lastToolCallOk: null },
-    flags: { wrote: false, planSubmitted: false },
-    checkpoint: null,
-    usage: null,
-    thinking: { started: 0, ended: 0 },
-    lastText: '',
-    end: { outcome: null, turnEnded: false },
     ...given,
   }
   return { run, events, abort: () => stop.abort() }

@@ -11,7 +11,12 @@ const FATAL: ReadonlySet<ProviderErrorKind> = new Set([
   'forbidden',
   'not_found',
   'bad_request',
+  'context_full',
 ])
+
+/** How providers say that a conversation is too long for the model. */
+export const CONTEXT_OVERFLOW =
+  /context (?:length|window)|maximum context|token limit|prompt (?:is )?too long|\b413\b|exceeds? \D*tokens/i
 
 /** Neither a retry nor another model would help. */
 export const isFatalProviderError = (failure: unknown): boolean => FATAL.has(providerErrorKindOf(failure))
@@ -48,6 +53,8 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
       return 'Provider server error (5xx). Wait a moment and try again, or switch the provider/model in Settings → AI providers.'
     case 'bad_request':
       return `Bad request (${statusOf(failure)}): ${shortReason(text)}`
+    case 'context_full':
+      return 'The conversation is too long for this model. Use "Compact" to shorten it, then go on.'
     case 'content_filter':
       return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
     case 'refusal':
@@ -67,6 +74,7 @@ export function failureCode(failure: unknown): ProviderErrorKind {
   // Some providers report their filter as a request that they don't accept.
   if (/content[_ ]filter/i.test(text)) return 'content_filter'
   const kind = providerErrorKindOf(failure)
+  if ((kind === 'bad_request' || kind === 'unknown') && CONTEXT_OVERFLOW.test(text)) return 'context_full'
   if (kind !== 'unknown') return kind
   if (/enotfound/i.test(text)) return 'network'
   return /\b400\b/.test(text) ? 'bad_request' : 'unknown'

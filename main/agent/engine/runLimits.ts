@@ -50,6 +50,18 @@ export const engineIdleTimeoutMs = () => atLeast(500, 'VAROVA_ENGINE_IDLE_MS', 2
 /** How long a model that is reasoning may be silent, from the start of the attempt. */
 export const extendedReasoningGraceMs = () => envInt('VAROVA_EXTENDED_REASONING_MS', 600_000)
 
+/** How long a subagent may work. */
+export const subagentTimeoutMs = () => timeLimit('VAROVA_SUBAGENT_TIMEOUT_MS')
+
+/** The same for one that the user has started again. */
+export const retryGuardTimeoutMs = () => timeLimit('VAROVA_SUBAGENT_RETRY_GUARD_MS')
+
+const SUBAGENT_MS = 120_000
+/** A timer that is set to more than this fires at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
+const timeLimit = (name: string) => Math.min(LONGEST_TIMER_MS, envInt(name, SUBAGENT_MS, 1))
+
 /** Like `envInt`, but a number that is too small is raised instead of dropped. */
 function atLeast(floor: number, name: string, fallback: number): number {
   return Math.max(floor, envInt(name, fallback, Number.NEGATIVE_INFINITY))

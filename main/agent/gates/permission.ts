@@ -1,5 +1,8 @@
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
-import type { PermissionMode } from '../../../shared/run/vocabulary.ts'
+import type { PermissionMode, TaskMode } from '../../../shared/run/vocabulary.ts'
+import { TASK_MODE_SPECS } from '../prompts/taskModes.ts'
+import { onlyReads } from './onlyReads.ts'
+import { startsPrograms } from './places.ts'
 
 export interface ModeSources {
   paramsMode?: PermissionMode | undefined
@@ -28,4 +31,20 @@ export function shouldAutoApprove(
 ): boolean {
   if (request.force) return false
   return mode === 'fullAccess' || (mode === 'autoEdit' && request.kind === 'write')
+}
+
+/**
+ * A request as the user has to see it. Neither a mode nor a remembered rule answers for a file that starts programs, or
+ * in a read-only task for a command that may do more than read.
+ */
+export function withForce(
+  request: ApprovalRequest,
+  taskMode: TaskMode,
+  places: readonly string[],
+): ApprovalRequest {
+  const { kind, title, payload } = request
+  if (places.some(startsPrograms)) return { ...request, title: `${title} (starts programs)`, force: true }
+  const mayWrite =
+    kind === 'command' && TASK_MODE_SPECS[taskMode].readOnly && !onlyReads(payload.command ?? '')
+  return mayWrite ? { ...request, force: true } : request
 }

@@ -1,3 +1,8 @@
+import { join } from 'node:path'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { platform } from '../../platform/index.ts'
+import { jsonStore } from '../../services/files/jsonStore.ts'
+
 /** What one proven change has cost. */
 export interface ProvenCostEntry {
   at: number
@@ -14,6 +19,26 @@ export interface ProvenCostRow {
   totalUsd: number
   perProvenUsd: number
 }
+
+const MAX_ENTRIES = 500
+
+const store = jsonStore(
+  () => join(platform().paths.userData(), 'costs', 'proven.json'),
+  (raw) => (Array.isArray(raw) ? raw.filter(isEntry).slice(-MAX_ENTRIES) : null),
+  (): ProvenCostEntry[] => [],
+)
+
+/** Oldest first. */
+export const provenCosts = (): ProvenCostEntry[] => store.read()
+
+export function recordProvenCost(entry: ProvenCostEntry): void {
+  store.change((entries) => [...entries, entry].slice(-MAX_ENTRIES))
+}
+
+const isEntry = (value: unknown): value is ProvenCostEntry =>
+  isRecord(value) &&
+  [value.provider, value.model].every((name) => typeof name === 'string') &&
+  [value.at, value.costUsd, value.durationMs].every((number) => typeof number === 'number')
 
 /** What a proven change costs with each model, the cheapest first. */
 export function costPerProvenChange(entries: readonly ProvenCostEntry[]): ProvenCostRow[] {

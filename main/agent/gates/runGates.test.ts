@@ -22,8 +22,14 @@ test.each([
   expect(isTestCommand(command)).toBe(expected)
 })
 
-test('the same command has one form, whatever its folder, blanks and case', () => {
-  expect(normTestCommand('cd app &&  NPM   Test')).toBe('npm test')
+test.each(['cd app &&  NPM   Test', 'npm run test', 'npm ci && npm test 2>&1 | tail -20'])(
+  '%s is npm test',
+  (command) => {
+    expect(normTestCommand(command)).toBe('npm test')
+  },
+)
+
+test('a command can name single test files', () => {
   expect(isNarrowTestCommand('pytest tests/test_api.py')).toBe(true)
   expect(isNarrowTestCommand('go test ./...')).toBe(false)
 })
@@ -33,6 +39,13 @@ test('phases follow from what the same command did before', () => {
   for (const exit of [0, 0, 1, 0]) gates.recordCommand(outcome('npm test', exit))
   gates.recordCommand(outcome('ls', 1))
   expect(gates.testRecord.all().map((run) => run.phase)).toEqual(['before', 'after', 'red', 'green'])
+})
+
+test('behind a pipe, the words tell how the tests went', () => {
+  const gates = new RunGates('s')
+  gates.recordCommand(outcome('cd app && npm test 2>&1 | tail', 0, 'not ok 1 - adds'))
+  expect(gates.testRecord.all()).toMatchObject([{ phase: 'red', exitCode: 1 }])
+  expect(gates.defaultTestCommand()).toBe('cd app && npm test')
 })
 
 test('the project is tested by its suite, not by the first single file', () => {

@@ -5,7 +5,8 @@ import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
 import { ContinuityLedger } from './continuity.ts'
 import { type LineSpan, widenSpans } from './spans.ts'
 import { TaintLedger } from './taint.ts'
-import { isNarrowTestCommand, isTestCommand } from './testCommands.ts'
+import { isNarrowTestCommand, isTestCommand, testPartOf } from './testCommands.ts'
+import { parseTestOutput } from './testOutput.ts'
 import { type TestPhase, TestRecord } from './testRecord.ts'
 
 export interface CommandOutcome {
@@ -26,6 +27,8 @@ export class RunGates {
   readonly budget: VerificationBudget
   /** SHA-256 of each file that the run has written, as it was before; empty where there was none. */
   readonly beforeHashes = new Map<string, string>()
+  /** Subagents at work that may outlive the run. They need its gates until the last of them has ended. */
+  holders = 0
   private readonly spans = new Map<string, LineSpan[]>()
   private testCommand: string | null = null
 
@@ -68,8 +71,11 @@ export class RunGates {
   recordCommand({ command, exitCode, output, durationMs }: CommandOutcome): void {
     if (!isTestCommand(command)) return
     const widens = this.testCommand && isNarrowTestCommand(this.testCommand) && !isNarrowTestCommand(command)
-    if (!this.testCommand || widens) this.testCommand = command
-    this.recordTestRun(this.phaseOf(command, exitCode), { command, exitCode, output, durationMs })
+    if (!this.testCommand || widens) this.testCommand = testPartOf(command)
+    // The end of a pipe succeeds whatever stands before it: `npm test | tail` tells by its words alone.
+    const hidesFailure = exitCode === 0 && command.includes('|') && parseTestOutput(output).failed.length > 0
+    const code = hidesFailure ? 1 : exitCode
+    this.recordTestRun(this.phaseOf(command, code), { command, exitCode: code, output, durationMs })
   }
 
   recordTestRun(phase: TestPhase, outcome: CommandOutcome): void {
@@ -84,7 +90,7 @@ export class RunGates {
 
   private phaseOf(command: string, exitCode: number): TestPhase {
     if (exitCode !== 0) return 'red'
-    const earlier = this.testRecord.all().filter((run) => run.command === command)
+    const earlier = this.testRecord.forCommand(command)
     if (earlier.length === 0) return 'before'
     return earlier.some((run) => run.exitCode !== 0) ? 'green' : 'after'
   }
@@ -102,7 +108,7 @@ export function getRunGates(sessionId: string): RunGates | null {
   return registered.get(sessionId) ?? null
 }
 
-/** Ends a run's gates. Those that a newer run of the session has registered stay. */
+/** Ends a run's gates once nobody works with them. Those that a newer run of the session has registered stay. */
 export function clearRunGates(gates: RunGates): void {
-  if (registered.get(gates.sessionId) === gates) registered.delete(gates.sessionId)
+  if (gates.holders === 0 && registered.get(gates.sessionId) === gates) registered.delete(gates.sessionId)
 }

@@ -10,11 +10,28 @@ export const isTestCommand = (command: string): boolean => RUNNERS.test(command)
 /** Whether a command names single test files rather than a whole suite. */
 export const isNarrowTestCommand = (command: string): boolean => TEST_FILES.test(command)
 
-/** The same command in one form: without a leading change of folder, in one case, with single blanks. */
-export function normTestCommand(command: string): string {
-  return command
-    .replace(/^cd\s+\S+\s*&&\s*/i, '')
+/** What of a command line runs the tests, in its folder: `cd app && npm ci && npm test 2>&1 | tail` has four commands. */
+export function testPartOf(command: string): string {
+  const folder = CHANGE_OF_FOLDER.exec(command)?.[0] ?? ''
+  const part = command.match(LINK)?.find(isTestCommand)
+  return part ? folder + part.replace(REDIRECTS, '').trim() : command.trim()
+}
+
+const CHANGE_OF_FOLDER = /^\s*cd\s+\S+\s*&&\s*/i
+/** One command of a chain. What stands in quotes parts nothing. */
+const LINK = /(?:"(?:\\.|[^"\\])*"|'[^']*'|[^;|&\n"']|(?<!&)&(?!&))+/g
+const REDIRECTS = /(?:\s+(?:\d|&)?>>?\s*(?:&\d|\S+))+\s*$/
+
+/** The same tests in one form, however they were called. */
+export const normTestCommand = (command: string): string =>
+  testPartOf(command)
+    .replace(CHANGE_OF_FOLDER, '')
     .replace(/\s+/g, ' ')
-    .trim()
     .toLowerCase()
+    .replace(/^npm run test(?![\w:-])/, 'npm test')
+
+/** Whether a run was that of the command, or of some of its tests. */
+export const isRunOf = (run: string, command: string): boolean => {
+  const [ran, whole] = [normTestCommand(run), normTestCommand(command)]
+  return ran === whole || (ran.startsWith(`${whole} `) && isNarrowTestCommand(ran))
 }

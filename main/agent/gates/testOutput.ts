@@ -24,6 +24,12 @@ const RESULT_LINES: readonly { pattern: RegExp; passed: (mark: string) => boolea
     passed: (mark) => mark === '✔' || mark === '✓',
     isPath: false,
   },
+  {
+    // What follows a "#" takes the result back: the test was skipped, or is not written yet.
+    pattern: /^[^\S\n]*(ok|not ok) \d+ - (\S[^#\n]{0,118}?\S)[^\S\n]*$/gm,
+    passed: (mark) => mark === 'ok',
+    isPath: false,
+  },
 ]
 
 const SUMMARY = /\b\d+\s+(?:passing|failing|passed|failed)\b|\bTests:\s*\d+/i

@@ -18,10 +18,13 @@ test('single results are read from every known form of output', () => {
     '  \u001b[32m✔ adds numbers\u001b[39m \u001b[90m(3.25ms)\u001b[39m',
     '× throws',
     '✓ x',
+    '    ok 1 - one piece',
+    'not ok 2 - three pieces',
+    'not ok 3 - later # TODO',
   ].join('\n')
   expect(parseTestOutput(output)).toEqual({
-    passed: ['src/a.test.ts', 'adds numbers'],
-    failed: ['src/b.spec.js', 'tests/test_a.py::test_b', 'throws'],
+    passed: ['src/a.test.ts', 'adds numbers', 'one piece'],
+    failed: ['src/b.spec.js', 'tests/test_a.py::test_b', 'throws', 'three pieces'],
     parseable: true,
   })
   expect(parseTestOutput('12 passing')).toEqual({ passed: [], failed: [], parseable: true })
@@ -50,6 +53,17 @@ test.each<[string, [TestPhase, number][], boolean]>([
   ],
 ])('red before green: %s', (_, runs, compliant) => {
   expect(recorded(runs).redGreenCompliant('npm test').compliant).toBe(compliant)
+})
+
+test.each([
+  ['npm run test -- "test/a.test.js" "b.js"', true],
+  ['cd app && npm test -- test/a.test.js', true],
+  ['npm run test:e2e', false],
+  ['npm run lint', false],
+])('%s belongs to npm test: %s', (command, belongs) => {
+  const record = new TestRecord()
+  record.record({ phase: 'after', command, exitCode: 0 })
+  expect(record.forCommand('npm test')).toHaveLength(belongs ? 1 : 0)
 })
 
 test('a regression passed in the first full run and fails in the last', () => {

@@ -1,4 +1,4 @@
-import { normTestCommand } from './testCommands.ts'
+import { isRunOf, normTestCommand } from './testCommands.ts'
 import { type ParsedTests, parseTestOutput } from './testOutput.ts'
 
 export type TestPhase = 'before' | 'after' | 'red' | 'green' | 'verify' | 'mutation'
@@ -7,7 +7,6 @@ export interface TestRun extends ParsedTests {
   phase: TestPhase
   /** The command exactly as it ran. */
   command: string
-  normCommand: string
   /** 0 means passed. -1 stands for a run that timed out, was stopped or never started. */
   exitCode: number
   at: number
@@ -45,7 +44,6 @@ export class TestRecord {
     const run: TestRun = {
       phase,
       command,
-      normCommand: normTestCommand(command),
       exitCode,
       at,
       durationMs: Math.max(0, Math.round(durationMs)),
@@ -61,9 +59,9 @@ export class TestRecord {
     return [...this.runs]
   }
 
+  /** A run of single test files belongs to the suite that they are part of. */
   forCommand(command: string): TestRun[] {
-    const norm = normTestCommand(command)
-    return this.runs.filter((run) => run.normCommand === norm)
+    return this.runs.filter((run) => isRunOf(run.command, command))
   }
 
   /** Whether a test was seen to fail before it passed. The order of recording counts, not the clock. */
@@ -83,9 +81,18 @@ export class TestRecord {
     return { compliant: true, reason, redAt: red.at, greenAt: green.at }
   }
 
+  /** Whether these tests, or the whole suite, have passed since this command last failed. */
+  hasPassedSince(command: string, suite: string | null): boolean {
+    const lastRed = this.runs.findLastIndex((run) => run.exitCode !== 0 && run.command === command)
+    const later = this.runs.slice(lastRed + 1).filter((run) => run.exitCode === 0)
+    return later.some((run) => [command, suite].some((each) => each && isSameTest(run.command, each)))
+  }
+
   /** Tests that passed in the first full run and fail in the last. */
   regressions(command?: string): RegressionCheck {
-    const full = this.relevant(command).filter((run) => FULL_RUNS.includes(run.phase))
+    const full = this.runs.filter(
+      (run) => FULL_RUNS.includes(run.phase) && (!command || isSameTest(run.command, command)),
+    )
     const first = full[0]
     const last = full.at(-1)
     if (!first || !last || first === last || !first.parseable || !last.parseable) {
@@ -98,3 +105,6 @@ export class TestRecord {
     return command ? this.forCommand(command) : this.runs
   }
 }
+
+const isSameTest = (run: string, command: string): boolean =>
+  normTestCommand(run) === normTestCommand(command)

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { trimmedFile } from '../../services/files/trimmedFile.ts'
+import { folderText } from '../../services/files/folderFile.ts'
 import { loadProjectPolicy, policyPath } from '../../services/safety/projectPolicy.ts'
 import { cachedByWorkspace, fileStamp } from '../../services/workspaceCache.ts'
 
@@ -26,7 +26,7 @@ function buildRules(workspace: string): string {
   let room = MAX_IN_ALL
   for (const name of ruleFiles(workspace)) {
     if (room === 0) break
-    const text = trimmedFile(join(workspace, name))
+    const text = folderText(workspace, name)
     if (text === '') continue
     const taken = text.slice(0, Math.min(MAX_PER_FILE, room))
     room -= taken.length

@@ -1,9 +1,19 @@
 import { streamTurn } from './turn.ts'
-import type { StreamArgs } from './types.ts'
+import type { StreamArgs, StreamResult } from './types.ts'
+
+type Question = Omit<StreamArgs, 'tools' | 'onText' | 'onToolUse'>
 
 /** A call without tools that returns its whole text. */
-export async function collectText(args: Omit<StreamArgs, 'tools' | 'onText' | 'onToolUse'>): Promise<string> {
+export const collectText = async (args: Question): Promise<string> => (await collectAnswer(args)).text
+
+/** The same, with how the answer ended and what it took. */
+export async function collectAnswer(args: Question): Promise<StreamResult & { text: string }> {
   let text = ''
-  await streamTurn({ ...args, tools: [], onText: (piece) => (text += piece), onToolUse: () => {} })
-  return text
+  const result = await streamTurn({
+    ...args,
+    tools: [],
+    onText: (piece) => (text += piece),
+    onToolUse: () => {},
+  })
+  return { ...result, text }
 }

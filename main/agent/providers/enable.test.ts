@@ -11,6 +11,7 @@ test.each<[ProviderId, ProviderEnableRequest, object]>([
   ['anthropic', { apiKey: 'your-api-key' }, { apiKey: 'INVALID_KEY' }],
   ['openai', { apiKey: 'sk-xxxx' }, { apiKey: 'INVALID_KEY' }],
   ['custom', { apiKey: 'todo' }, { apiKey: 'INVALID_KEY', baseUrl: 'MISSING_BASE_URL' }],
+  ['custom', { baseUrl: 'https://me:secret@host' }, { baseUrl: 'LOGIN_IN_BASE_URL' }],
 ])('%s cannot be enabled with %j', async (provider, request, fieldErrors) => {
   expect(await enableProvider(provider, request)).toEqual({
     ok: false,
@@ -33,6 +34,16 @@ test('a provider that nobody can reach is enabled with the ids known beforehand'
     adopt: true,
     defaultModel: 'deepseek-flash',
     warning: 'MODEL_LIST_UNAVAILABLE: no network',
+  })
+})
+
+test('the default is a model that we offer, not the newest; the one in use stays, however it is spelled', async () => {
+  const list = ['claude-haiku-5-5', 'claude-sonnet-5-5', 'claude-opus-5-5'].map((id) => ({ id }))
+  vi.stubGlobal('fetch', async () => Response.json(list))
+  const active = { provider: 'anthropic', model: 'claude-sonnet-5.5' } as const
+  expect(await enableProvider('anthropic', { apiKey: 'sk-\u200f1234', active })).toMatchObject({
+    defaultModel: 'claude-opus-5-5',
+    adopt: false,
   })
 })
 

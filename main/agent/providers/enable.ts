@@ -1,3 +1,5 @@
+import { hasLogin, withoutMarks } from '../../../shared/models/access.ts'
+import { modelKey } from '../../../shared/models/ids.ts'
 import type { ProviderEnableRequest, ProviderEnableResult } from '../../../shared/models/info.ts'
 import {
   isProviderId,
@@ -5,8 +7,11 @@ import {
   PROVIDER_PRESETS,
   type ProviderId,
 } from '../../../shared/models/providers.ts'
+import type { RouterModelRow } from '../../../shared/models/routerRows.ts'
 import { listModels } from './listing.ts'
+import { firstOffered } from './models/offered.ts'
 import { openrouterLiveModels } from './models/routerList.ts'
+import { isUsable } from './models/usable.ts'
 import { redactKeys } from './redactKeys.ts'
 
 /** Vendors whose models most people know, the first choice first. */
@@ -37,7 +42,7 @@ export async function enableProvider(
 ): Promise<ProviderEnableResult> {
   const id = provider.trim().toLowerCase()
   if (!isProviderId(id)) return refused({ error: `UNKNOWN_PROVIDER: ${id}` })
-  const fieldErrors = fieldErrorsOf(id, request)
+  const fieldErrors = fieldErrorsOf(id, withoutMarks(request.apiKey), withoutMarks(request.baseUrl))
   if (fieldErrors) return refused({ fieldErrors })
   const offer = await offerOf(id, request)
   const models = offer.models.length > 0 ? offer.models : usable(request.curatedModels)
@@ -57,27 +62,25 @@ function refused(why: Pick<ProviderEnableResult, 'error' | 'fieldErrors'>): Prov
 
 function fieldErrorsOf(
   provider: ProviderId,
-  request: ProviderEnableRequest,
+  key: string,
+  address: string,
 ): ProviderEnableResult['fieldErrors'] | null {
-  const apiKey = keyErrorOf(provider, request.apiKey?.trim() ?? '')
-  const baseUrl = provider === 'custom' && !request.baseUrl?.trim() ? 'MISSING_BASE_URL' : null
+  const [apiKey, baseUrl] = [keyErrorOf(provider, key), addressErrorOf(provider, address)]
   return apiKey || baseUrl ? { ...(apiKey && { apiKey }), ...(baseUrl && { baseUrl }) } : null
 }
 
 function keyErrorOf(provider: ProviderId, key: string): string | null {
   if (!key) return needsKey(provider) ? 'MISSING_KEY' : null
-  return PROVIDER_PRESETS[provider].keyless || plausibleKey(key) ? null : 'INVALID_KEY'
+  return PROVIDER_PRESETS[provider].keyless || !PLACEHOLDER_KEY_RE.test(key) ? null : 'INVALID_KEY'
 }
 
-function plausibleKey(key: string): boolean {
-  return !/\p{Cc}/u.test(key) && !PLACEHOLDER_KEY_RE.test(key)
+function addressErrorOf(provider: ProviderId, address: string): string | null {
+  if (hasLogin(address)) return 'LOGIN_IN_BASE_URL'
+  return address || PROVIDER_PRESETS[provider].baseUrl ? null : 'MISSING_BASE_URL'
 }
 
 async function offerOf(provider: ProviderId, request: ProviderEnableRequest): Promise<Offer> {
-  const live =
-    provider === 'openrouter'
-      ? await openrouterLiveModels(request.apiKey ?? '', { force: request.refresh !== false })
-      : []
+  const live = provider === 'openrouter' ? await routerModels(request) : []
   if (live.length > 0)
     return {
       models: live.map((row) => row.id),
@@ -92,19 +95,24 @@ async function offerOf(provider: ProviderId, request: ProviderEnableRequest): Pr
   }
 }
 
+async function routerModels({ apiKey, refresh }: ProviderEnableRequest): Promise<RouterModelRow[]> {
+  const rows = await openrouterLiveModels(withoutMarks(apiKey), { force: refresh !== false })
+  return rows.filter((row) => isUsable(row.id, { supported_parameters: row.supportedParameters }))
+}
+
 /** The page's request may hold anything. */
 function usable(models: unknown): string[] {
   return Array.isArray(models) ? models.filter((id) => typeof id === 'string' && id.trim() !== '') : []
 }
 
-/** The first of the list, which is the newest; at the router a free one of a well-known vendor, if it can be. */
+/** The first that we offer, else the newest; at the router a free one of a well-known vendor, if it can be. */
 export function pickDefaultModel(
   provider: ProviderId,
   models: readonly string[],
   freeIds?: ReadonlySet<string>,
 ): string | null {
   const ids = models.map((id) => id.trim()).filter(Boolean)
-  if (provider !== 'openrouter') return ids[0] ?? null
+  if (provider !== 'openrouter') return firstOffered(provider, ids) ?? ids[0] ?? null
   const free = ids.filter((id) => (freeIds ? freeIds.has(id) : /:free$/i.test(id)))
   return wellKnown(free) ?? free[0] ?? wellKnown(ids) ?? ids[0] ?? null
 }
@@ -124,6 +132,7 @@ export function shouldAdoptDefault(
   active: ProviderEnableRequest['active'],
 ): boolean {
   if (!active?.model?.trim()) return true
-  if (active.provider === provider) return models.length > 0 && !models.includes(active.model)
+  const isActive = (id: string) => modelKey(id) === modelKey(active.model)
+  if (active.provider === provider) return models.length > 0 && !models.some(isActive)
   return active.hasKey === false
 }

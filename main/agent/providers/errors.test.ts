@@ -15,7 +15,25 @@ test.each<[number, string, string, string]>([
     'Insufficient credits (402): this provider account has no balance. Add credits to the provider account or switch the provider/key in Settings → Providers.',
   ],
   [403, '{"error":"Not  in your\\nregion"}', 'forbidden', 'Access forbidden (403): Not in your region'],
-  [404, '{"detail":["a"]}', 'not_found', 'Model not found (404): Model not found'],
+  [404, '{"detail":[3]}', 'not_found', 'Model not found (404): Model not found'],
+  [
+    422,
+    '{"object":"error","message":{"detail":[{"loc":["body","x"],"msg":"Extra inputs"}]}}',
+    'bad_request',
+    'Provider error 422: Extra inputs',
+  ],
+  [
+    400,
+    '[{"error":{"code":400,"message":"Unknown name"}}]',
+    'bad_request',
+    'Provider error 400: Unknown name',
+  ],
+  [
+    400,
+    '{"error":{"code":"context_length_exceeded","message":"Too long."}}',
+    'context_full',
+    'Provider error 400: Too long.',
+  ],
   [500, '{"error":', 'server_error', 'Provider error 500: Busy'],
   [418, 'ممنوع', 'bad_request', 'Provider error 418: Busy'],
   [400, 'x'.repeat(2000), 'bad_request', `Provider error 400: ${'x'.repeat(160)}`],
@@ -55,7 +73,6 @@ test('a dropped stream says how far it came, and why it ended', () => {
   const partial = {
     partialText: 'Hello',
     partialThinking: '',
-    partialSignature: '',
     depth: 1,
     partialToolCall: false,
   }

@@ -1,5 +1,7 @@
+import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { ProviderErrorKind } from '../../../shared/run/failures.ts'
+import type { KeptTurn } from '../../../shared/run/kept.ts'
 import { redactSecrets } from '../../services/safety/redact.ts'
 
 /** The failure of a model call. Its message is one English line and never a provider's raw payload. */
@@ -20,7 +22,8 @@ export class ProviderHttpError extends Error {
 export interface PartialAnswer {
   partialText: string
   partialThinking: string
-  partialSignature: string
+  /** What the provider has to be given back for the answer to go on. */
+  partialKept?: KeptTurn | undefined
   /** How many times the answer had been continued already. */
   depth: number
   /** A tool call had begun, complete or not. */
@@ -31,7 +34,7 @@ export class StreamDroppedError extends ProviderHttpError implements PartialAnsw
   override name = 'StreamDroppedError'
   readonly partialText: string
   readonly partialThinking: string
-  readonly partialSignature: string
+  readonly partialKept: KeptTurn | undefined
   readonly depth: number
   readonly partialToolCall: boolean
 
@@ -50,7 +53,7 @@ export class StreamDroppedError extends ProviderHttpError implements PartialAnsw
     )
     this.partialText = partial.partialText
     this.partialThinking = partial.partialThinking
-    this.partialSignature = partial.partialSignature
+    this.partialKept = partial.partialKept
     this.depth = partial.depth
     this.partialToolCall = partial.partialToolCall
   }
@@ -71,8 +74,10 @@ export async function httpError(response: Response, body?: string): Promise<Prov
   if (kind === 'no_credits') return new ProviderHttpError(status, kind, NO_CREDITS)
   if (kind === 'rate_limited') return new ProviderHttpError(status, kind, RATE_LIMITED)
 
-  const reason =
-    sanitizeErrorText(body || (await rejectionText(response))) || sanitizeErrorText(response.statusText)
+  const text = body || (await rejectionText(response))
+  const reason = sanitizeErrorText(text) || sanitizeErrorText(response.statusText)
+  if (kind === 'bad_request' && saysContextFull(text))
+    return new ProviderHttpError(status, 'context_full', `Provider error ${status}: ${reason}`)
   const message =
     kind === 'forbidden'
       ? `Access forbidden (403): ${reason || 'Forbidden'}`
@@ -82,10 +87,55 @@ export async function httpError(response: Response, body?: string): Promise<Prov
   return new ProviderHttpError(status, kind, message)
 }
 
+const REFUSAL_CHARS = 4_000
+const REFUSAL_MS = 2_000
+
 /** The beginning of a refused response's body; empty when it cannot be read. */
-export async function rejectionText(response: Response): Promise<string> {
-  return (await response.text().catch(() => '')).slice(0, 400)
+export async function rejectionText({ body }: Response): Promise<string> {
+  return body && !body.locked ? beginningOf(body.getReader()) : ''
 }
+
+/** What else a body says after this text, as far as anybody wants to know. Some never end. */
+export async function beginningOf(
+  reader: ReadableStreamDefaultReader<Uint8Array>,
+  begun = '',
+): Promise<string> {
+  let text = begun
+  const stop = () => void reader.cancel().catch(() => {})
+  const limit = setTimeout(stop, REFUSAL_MS)
+  const decoder = new TextDecoder()
+  try {
+    while (text.length < REFUSAL_CHARS) {
+      const { done, value } = await reader.read()
+      if (done) break
+      text += decoder.decode(value, { stream: true })
+    }
+  } catch {
+    // What has arrived is all that will be known.
+  } finally {
+    clearTimeout(limit)
+    stop()
+  }
+  return text.slice(0, REFUSAL_CHARS)
+}
+
+/** The failure of a call that was answered with an error, a whole answer or a page to log in, and no stream. */
+export function notStreamedError(body: string): ProviderHttpError {
+  const page = body.replace(/<(script|style)\b[\s\S]*?(<\/\1>|$)/gi, ' ').replace(/<[^>]*>/g, ' ')
+  const words = sanitizeErrorText(/^\s*</.test(body) ? page : body) || sanitizeErrorText(`: ${body}`).slice(2)
+  const kind = providerErrorKindOf(new Error(words))
+  return new ProviderHttpError(
+    200,
+    kind === 'unknown' ? 'bad_request' : kind,
+    `This address did not answer like a model: ${words}`,
+  )
+}
+
+/** Whether a refusal means that the conversation is longer than the model can read. */
+export const saysContextFull = (text: string): boolean =>
+  /context_length_exceeded|model_context_window_exceeded|prompt is too long|maximum context length|exceed context limit/i.test(
+    text,
+  )
 
 function kindOfStatus(status: unknown): ProviderErrorKind | null {
   if (typeof status !== 'number') return null
@@ -156,14 +206,16 @@ function reasonInPayload(json: string): string {
   } catch {
     return ''
   }
-  const error = memberOf(root, 'error')
-  const reason =
-    memberOf(error, 'message') ??
-    memberOf(root, 'message') ??
-    memberOf(root, 'detail') ??
-    memberOf(error, 'type') ??
-    error
-  return typeof reason === 'string' ? reason : ''
+  return reasonIn(root)
+}
+
+/** Providers wrap it in many ways: in lists, in "error", in "detail", and in all of these at once. */
+export function reasonIn(value: unknown): string {
+  if (typeof value === 'string') return value
+  if (Array.isArray(value)) return reasonIn(value[0])
+  if (!isRecord(value)) return ''
+  const { error, message, detail, msg, type } = value
+  return [error, message, detail, msg, type].map(reasonIn).find(Boolean) ?? ''
 }
 
 /** The client reports "fetch failed" and hangs the true reason on it as the cause. */

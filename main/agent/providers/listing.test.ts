@@ -21,6 +21,7 @@ test.each([
   [' DeepSeek ', 'http://h', 'http://h/v1/models'],
   ['custom', 'http://h/openai', 'http://h/openai/models'],
   ['ollama', undefined, 'http://localhost:11434/api/tags'],
+  ['custom', 'localhost:11434', 'http://localhost:11434/v1/models'],
 ])('%s at %s lists its models at %s', async (provider, baseUrl, url) => {
   const asked = serve(list())
   expect(await listModels(provider, { ...(baseUrl && { baseUrl }) })).toEqual({ ok: true, models: [] })
@@ -41,7 +42,44 @@ test('a list comes newest first, each model once', async () => {
   const newest = { id: 'new', label: 'New', created: 1767312000 }
   const rest = [{ id: 'old', created: 100, context: 8000 }, { id: 'timeless' }]
   expect((await listModels('openai', {})).models).toEqual([newest, ...rest])
-  expect((await verify('xai', {})).models).toEqual(['new', 'text-embedding-3-small', 'old', 'timeless'])
+  expect((await verify('xai', {})).models).toEqual(['new', 'old', 'timeless'])
+})
+
+test.each<[string, unknown, string[]]>([
+  [
+    'by its name',
+    [{ id: 'grok-imagine-image' }, { id: 'grok-4.7' }, { id: 'olive-1' }],
+    ['grok-4.7', 'olive-1'],
+  ],
+  [
+    'by its own words',
+    [
+      { id: 'a-live-one', capabilities: { completion_chat: true, function_calling: true } },
+      { id: 'no-chat', capabilities: { completion_chat: false, function_calling: true } },
+      { id: 'no-tools', supported_parameters: ['temperature'] },
+      { id: 'draws', supported_parameters: ['tools'], architecture: { output_modalities: ['image'] } },
+    ],
+    ['a-live-one'],
+  ],
+  [
+    'unless it is gone',
+    [
+      { id: 'past', shutdown_date: '2026-01-01' },
+      { id: 'x', shutdown_date: 9e9 },
+    ],
+    ['x'],
+  ],
+  ['under its bare id', { models: [{ name: 'models/gemini-3.8-flash' }] }, ['gemini-3.8-flash']],
+])('a model is listed %s', async (_, body, models) => {
+  serve({ '': () => Response.json(body) })
+  expect((await verify('xai', {})).models).toEqual(models)
+})
+
+test('a listing follows no redirect, which would take the key along', async () => {
+  const headers = { location: 'https://elsewhere.example/models' }
+  const asked = serve({ '': () => new Response(null, { status: 302, headers }) })
+  expect((await listModels('xai', {})).error).toBe('HTTP 302 — https://elsewhere.example/models')
+  expect(asked.mock.calls[0]?.[1]).toMatchObject({ redirect: 'manual' })
 })
 
 test('a failed listing says why without telling the key', async () => {

@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../shared/base/parseRecord.ts'
+import { withoutMarks } from '../../../shared/models/access.ts'
 import type { ListedModel, ModelListing, ProviderCredentials } from '../../../shared/models/info.ts'
 import type { ProviderPreset } from '../../../shared/models/providers.ts'
 import { networkErrorMessage } from './errors.ts'
@@ -8,9 +8,6 @@ import { redactKeys } from './redactKeys.ts'
 
 const FETCH_TIMEOUT_MS = 10_000
 const MODELS_CAP = 500
-/** OpenAI lists its other services among the models. */
-const NON_CHAT_RE =
-  /embedding|whisper|tts|dall-e|moderation|babbage|davinci|curie|transcribe|speech|realtime/i
 /** The address names a version already: ".../v1", ".../v1beta/openai". */
 const VERSION_PATH_RE = /\/v\d+[a-z-]*(\/[^/]+)?$/i
 
@@ -27,10 +24,10 @@ export async function listModels(provider: string, options: ProviderCredentials)
   if (!preset) return { ok: false, models: [], error: `UNKNOWN_PROVIDER: ${provider}` }
   const base = providerBaseUrl(id, options.baseUrl)
   if (!base) return { ok: false, models: [], error: 'NO_BASE_URL' }
-  const apiKey = options.apiKey?.trim() ?? ''
+  const apiKey = withoutMarks(options.apiKey)
   try {
-    const rows = await fetchModels(requestFor(id, preset, base, apiKey))
-    return { ok: true, models: newest(rows.flatMap((row) => rowFor(id, row))) }
+    const rows = await fetchModels(requestFor(preset, base, apiKey))
+    return { ok: true, models: newest(rows) }
   } catch (error) {
     const models = id === 'custom' ? await fetchModels(messagesRequest(base, apiKey)).catch(() => []) : []
     if (models.length > 0) return { ok: true, models: newest(models) }
@@ -44,9 +41,8 @@ export async function verify(provider: string, options: ProviderCredentials): Pr
   return { ...outcome, models: models.map((row) => row.id) }
 }
 
-function requestFor(provider: string, preset: ProviderPreset, base: string, apiKey: string): ListRequest {
-  // The local model server has a listing of its own, beside the compatible address.
-  if (provider === 'ollama') return { url: `${base.replace(/\/v1$/, '')}/api/tags`, headers: {} }
+function requestFor(preset: ProviderPreset, base: string, apiKey: string): ListRequest {
+  if (preset.listPath) return { url: `${base.replace(/\/v1$/, '')}${preset.listPath}`, headers: {} }
   if (preset.protocol === 'anthropic') return messagesRequest(base, apiKey)
   return {
     url: `${withVersion(base)}/models`,
@@ -69,22 +65,30 @@ function withVersion(base: string): string {
 }
 
 async function fetchModels({ url, headers }: ListRequest): Promise<ListedModel[]> {
-  const response = await fetch(url, { headers, signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
-  const body = await response.text()
+  // A redirect would hand the key to another host.
+  const response = await fetch(url, {
+    headers,
+    redirect: 'manual',
+    signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
+  })
+  const body = response.headers.get('location') ?? (await response.text())
   if (!response.ok)
     throw new Error([`HTTP ${response.status}`, body.slice(0, 240)].filter(Boolean).join(' — '))
-  return parseModels(parseRecord(body))
+  return parseModels(parsed(body))
+}
+
+function parsed(body: string): unknown {
+  try {
+    return JSON.parse(body)
+  } catch {
+    return null
+  }
 }
 
 function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   if (/^(Timeout|Abort)Error$/.test(error.name)) return 'TIMEOUT'
   return error.cause ? networkErrorMessage(error) : error.message
-}
-
-function rowFor(provider: string, row: ListedModel): ListedModel[] {
-  if (provider === 'openai' && NON_CHAT_RE.test(row.id)) return []
-  return [provider === 'ollama' ? { id: row.id, ...(row.label && { label: row.label }) } : row]
 }
 
 function newest(rows: readonly ListedModel[]): ListedModel[] {

@@ -1,3 +1,4 @@
+import { fullAddress, withoutLogin } from '../../../shared/models/access.ts'
 import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/models/providers.ts'
 
 /** Settings may name a provider that does not exist. */
@@ -7,5 +8,5 @@ export function presetOf(provider: string): ProviderPreset | null {
 
 /** Where a provider is reached; empty for a custom one whose address is not given. */
 export function providerBaseUrl(provider: string, override?: string): string {
-  return (override?.trim() || presetOf(provider)?.baseUrl || '').replace(/\/+$/, '')
+  return withoutLogin(fullAddress(override)) || (presetOf(provider)?.baseUrl ?? '')
 }

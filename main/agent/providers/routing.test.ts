@@ -47,8 +47,8 @@ test('a role runs on its own model with the tuning of the session, or else on th
 
 test('other models step in only for who has several keys and allowed it', () => {
   const own = { provider: 'anthropic', model: 'claude-opus-5-5' }
-  const deepseek = { provider: 'deepseek', model: 'deepseek-chat' }
-  const openai = { provider: 'openai', model: 'gpt-5.1-codex' }
+  const deepseek = { provider: 'deepseek', model: 'deepseek-flash' }
+  const openai = { provider: 'openai', model: 'gpt-6.1-terra' }
   expect(failoverChain(settings(several, allowed), session)).toEqual([own, deepseek, openai])
   expect(failoverChain(settings(several, allowed), session, 1)).toEqual([own, deepseek])
   expect(failoverChain(settings({ anthropic: key, openai: { apiKey: ' ' } }, allowed), session)).toEqual([
@@ -58,19 +58,21 @@ test('other models step in only for who has several keys and allowed it', () => 
   expect(failoverChain(settings(several, notReally), session)).toEqual([own])
 })
 
-test('in a failover the same family comes last, and a provider without a known model is skipped', () => {
+test('in a failover the same family comes last, and a server without a known model is skipped', () => {
   const providers = {
-    qwen: { ...key, lastModels: ['qwen-a'] },
-    openrouter: key,
-    mistral: { ...key, lastModels: ['mistral-a'] },
+    qwen: { ...key, lastModels: ['qwen9', 'qwen3.8-flash'] },
+    custom: key,
+    // Both are gone since, though the list of that time still holds them.
+    deepseek: { ...key, lastModels: ['deepseek-chat', 'deepseek-reasoner'] },
+    ollama: { ...key, lastModels: ['mine'] },
   }
-  const chain = failoverChain(settings(providers, allowed), { provider: 'moonshot', model: 'kimi-k3' })
-  expect(chain.map((ref) => ref.model)).toEqual(['kimi-k3', 'mistral-a', 'qwen-a'])
+  const chain = failoverChain(settings(providers, allowed), { provider: 'moonshot', model: 'kimi-k3' }, 9)
+  expect(chain.map((ref) => ref.model)).toEqual(['kimi-k3', 'deepseek-flash', 'mine', 'qwen3.8-flash'])
 })
 
 test('the verifier is of another family where it can be', () => {
   expect(pickVerifier(settings(several, allowed), session)).toMatchObject({
-    model: { provider: 'deepseek', model: 'deepseek-chat' },
+    model: { provider: 'deepseek', model: 'deepseek-flash' },
     apiKey: 'key',
     reason: 'independent cross-family verifier (deepseek ≠ claude)',
     family: 'deepseek',

@@ -1,15 +1,11 @@
-import { trimmedText } from '../../../shared/base/text.ts'
+import { withoutMarks } from '../../../shared/models/access.ts'
 import type { ProviderCredentials } from '../../../shared/models/info.ts'
-import {
-  isProviderId,
-  type ModelConfig,
-  type ProviderId,
-  ROUTED_MODELS,
-} from '../../../shared/models/providers.ts'
+import { isProviderId, type ModelConfig, type ProviderId } from '../../../shared/models/providers.ts'
 import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import type { AppSettings, ModelRef } from '../../../shared/settings/settings.ts'
 import { familyOf, type ModelFamily } from './models/families.ts'
+import { chosenOf } from './models/offered.ts'
 
 /*
  * Who answers. The model that the user chose is never replaced behind their back: another one steps in only where a
@@ -83,7 +79,7 @@ export const refCreds = (settings: Settings, { provider }: Pick<ModelRef, 'provi
 
 /** The key and the address that a record really holds: blank ones are none. */
 export function credentialsIn(source: ProviderCredentials | undefined): ProviderCredentials {
-  const [apiKey, baseUrl] = [trimmedText(source?.apiKey), trimmedText(source?.baseUrl)]
+  const [apiKey, baseUrl] = [withoutMarks(source?.apiKey), withoutMarks(source?.baseUrl)]
   return { ...(apiKey && { apiKey }), ...(baseUrl && { baseUrl }) }
 }
 
@@ -92,7 +88,7 @@ function alternates(settings: Settings): ModelRef[] {
   const providers = configuredProviders(settings)
   if (providers.length < 2 || !isFailoverEnabled(settings)) return []
   return providers.flatMap((provider) => {
-    const model = ROUTED_MODELS[provider] ?? trimmedText(settings.providers[provider]?.lastModels?.[0])
+    const model = chosenOf(provider, settings.providers[provider]?.lastModels)
     return model ? [{ provider, model }] : []
   })
 }

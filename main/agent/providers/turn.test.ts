@@ -73,8 +73,14 @@ test('the messages protocol: one request with its cache marks, an answer with it
       cacheReadTokens: 0,
       cacheCreationTokens: 0,
     },
-    thinking: 'Let me see',
-    thinkingSignature: 'scripted-signature',
+    kept: {
+      by: expect.stringMatching(/^anthropic\|claude-sonnet-4-6\|[a-z\d]{9}$/),
+      parts: [
+        { own: { type: 'thinking', thinking: 'Let me see', signature: expect.stringMatching(/./) } },
+        { text: 8 },
+        { call: 'call_1' },
+      ],
+    },
   })
   expect(seen.usage.at(-1)).toEqual(seen.result?.usage)
 })
@@ -100,7 +106,7 @@ test('the chat protocol: thoughts between tags are no answer, and the price is t
   expect(seen.thinking).toEqual(['plan'])
   expect(seen.result).toEqual({
     stopReason: 'end_turn',
-    usage: { inputTokens: 1000, outputTokens: 500, costUsd: 0.001235 },
+    usage: { inputTokens: 1000, outputTokens: 500, costUsd: 0.001235, billed: true },
   })
 })
 
@@ -117,6 +123,37 @@ test.each(['anthropic', 'custom'] as const)(
     ])
   },
 )
+
+test('a continued answer goes back in the pieces in which it came, each with its own reasoning', async () => {
+  const { as, requests } = await play(
+    turn.broken(['Hello ', 'wor']),
+    turn.tool('read_file', {}, { text: 'ld' }),
+    turn.text('Done.'),
+  )
+  const model = { provider: 'anthropic', model: 'claude-opus-5.5' } as const
+  const call = { model, baseUrl: as('anthropic'), apiKey: 'k', tools: [readFile] }
+  const { result, calls } = await recordTurn(call)
+  const [id = ''] = calls.at(-1) ?? []
+  await recordTurn({
+    ...call,
+    messages: [
+      { role: 'user', text: 'Hello?' },
+      {
+        role: 'assistant',
+        text: 'Hello world',
+        toolCalls: [{ id, name: 'read_file', args: '{}' }],
+        ...(result?.kept && { kept: result.kept }),
+      },
+      { role: 'tool_result', callId: id, content: 'x' },
+    ],
+  })
+  const kinds = requests[2]?.body.messages.map(({ content }) =>
+    Array.isArray(content) ? content.map(({ type }) => type).join(' ') : content,
+  )
+  const last = expect.stringMatching(/^thinking text .*tool_use$/)
+  expect(kinds).toEqual(['text', 'thinking text', 'text', last, 'tool_result'])
+  expect(requests.map(({ refusal }) => refusal)).toEqual([undefined, undefined, undefined])
+})
 
 test.each<[string, Script[], Partial<Record<string, unknown>>, string[]]>([
   [
@@ -168,6 +205,37 @@ test('a server that refuses cache marks is asked without them, now and from then
   expect(sent.map((body) => body.includes('cache_control'))).toEqual([true, false, false])
   expect(sent[1]).toBe(sent[2])
   expect(requests[1]?.body.messages[0]).toEqual({ role: 'system', content: 'S\n\nD' })
+})
+
+test('a member that a server refuses is left out from then on; a level that somebody chose is told once', async () => {
+  const refuses = (member: string) => turn.error(400, `'${member}' is not supported with this model.`)
+  const { url, requests } = await play(
+    refuses('top_p'),
+    refuses('reasoning_effort'),
+    turn.text('a'),
+    turn.text('b'),
+  )
+  const model = { provider: 'custom', model: 'refusing', topP: 0.9, reasoning: 'high' } as const
+  const first = await recordTurn({ model, baseUrl: url })
+  const second = await recordTurn({ model, baseUrl: url })
+  expect([...first.text, ...second.text]).toEqual(['a', 'b'])
+  expect([...first.notices, ...second.notices].map(({ kind }) => kind)).toEqual(['level_refused'])
+  expect(requests).toHaveLength(4)
+  expect(requests[3]?.body).toEqual(requests[2]?.body)
+})
+
+test('a tool with a name that no provider takes is offered under another and called by its own', async () => {
+  const { url, requests } = await play((request) => turn.tool(request.tools[0] ?? '', {}))
+  const tool = { ...readFile, name: 'mcp.read file' }
+  const seen = await recordTurn({ model: { provider: 'custom', model: 'm' }, baseUrl: url, tools: [tool] })
+  expect(requests[0]?.tools).toEqual([expect.stringMatching(/^mcp_read_file_\w{9}$/)])
+  expect(seen.calls.at(-1)).toEqual(['call_1', 'mcp.read file', '{}'])
+})
+
+test('a key may come with marks that nobody sees', async () => {
+  const { url, requests } = await play(turn.text('a'))
+  await recordTurn({ model: { provider: 'custom', model: 'm' }, baseUrl: url, apiKey: '\u200f key-1\n' })
+  expect(requests[0]?.headers.authorization).toBe('Bearer key-1')
 })
 
 test('a call that is aborted ends at once and says nothing more', async () => {

@@ -1,22 +1,42 @@
+import { withoutMarks } from '../../../shared/models/access.ts'
 import { modelKey } from '../../../shared/models/ids.ts'
-import type { ModelConfig } from '../../../shared/models/providers.ts'
+import { isProviderId, type ModelConfig, type Protocol } from '../../../shared/models/providers.ts'
 import { streamChat } from './chat/stream.ts'
 import { providerErrorKindOf, StreamDroppedError } from './errors.ts'
 import { streamMessages } from './messages/stream.ts'
 import { presetOf } from './presets.ts'
+import { streamResponses } from './responses/stream.ts'
 import type { ProviderMessage, ProviderNotice, StreamArgs, StreamResult } from './types.ts'
+import { STREAM_CONTINUE_HINT } from './wire/lawful.ts'
+import { recordOf } from './wire/place.ts'
+import { wireName } from './wire/tools.ts'
 
 const MAX_STREAM_CONTINUATIONS = 1
-
-const STREAM_CONTINUE_HINT =
-  'The previous response was interrupted mid-answer. CONTINUE EXACTLY where you left off — same task, same plan, no recap, and do not repeat any text already shown.'
 
 /**
  * One turn of a model: every model call goes through here. An answer that breaks off is continued once from its last
  * word, so that the pieces handed to `onText` read as one text. A failure is always thrown.
  */
-export function streamTurn(args: StreamArgs): Promise<StreamResult> {
-  return streamWithContinuation({ ...args, model: { ...args.model, model: sentModelId(args.model) } })
+export async function streamTurn(args: StreamArgs): Promise<StreamResult> {
+  const names = new Map(args.tools.map(({ name }) => [wireName(name), name]))
+  const { kept, ...result } = await streamWithContinuation({
+    ...args,
+    apiKey: withoutMarks(args.apiKey),
+    // Settings may name a provider that does not exist. It is spoken to like a server of the user's own.
+    model: {
+      ...args.model,
+      provider: isProviderId(args.model.provider) ? args.model.provider : 'custom',
+      model: sentModelId(args.model),
+    },
+    onToolUse: (id, name, input) => args.onToolUse(id, names.get(name) ?? name, input),
+  })
+  return kept?.parts.some((part) => part.own) ? { ...result, kept } : result
+}
+
+const PROTOCOLS: Readonly<Record<Protocol, (args: StreamArgs) => Promise<StreamResult>>> = {
+  anthropic: streamMessages,
+  openai: streamChat,
+  responses: streamResponses,
 }
 
 async function streamWithContinuation(args: StreamArgs): Promise<StreamResult> {
@@ -24,7 +44,7 @@ async function streamWithContinuation(args: StreamArgs): Promise<StreamResult> {
   const notify = (kind: ProviderNotice['kind'], text: string) =>
     args.onNotice?.({ kind, provider, model, text: `${provider} connection ${text}` })
   try {
-    return await (presetOf(provider)?.protocol === 'anthropic' ? streamMessages : streamChat)(args)
+    return await PROTOCOLS[recordOf(args).protocol](args)
   } catch (failure) {
     if (!(failure instanceof StreamDroppedError)) throw failure
     if (!canContinue(failure, args.signal)) {
@@ -50,18 +70,19 @@ function canContinue(dropped: StreamDroppedError, signal: AbortSignal): boolean 
 }
 
 async function continueAnswer(args: StreamArgs, dropped: StreamDroppedError): Promise<StreamResult> {
-  const { partialText, partialThinking: thinking, partialSignature: thinkingSignature } = dropped
+  const { partialText: text, partialKept: kept } = dropped
   const soFar: ProviderMessage[] = [
-    ...(thinking && thinkingSignature ? [{ role: 'assistant' as const, thinking, thinkingSignature }] : []),
-    { role: 'assistant', text: partialText || ' ' },
+    { role: 'assistant', text, ...(kept && { kept }) },
     { role: 'user', text: STREAM_CONTINUE_HINT },
   ]
   try {
-    return await streamWithContinuation({
+    const result = await streamWithContinuation({
       ...args,
       messages: [...args.messages, ...soFar],
       __streamContinuations: dropped.depth + 1,
     })
+    if (!kept || !result.kept) return result
+    return { ...result, kept: { ...kept, parts: [...kept.parts, { broken: true }, ...result.kept.parts] } }
   } catch (failure) {
     // A provider that refuses the continued form has not refused the task: what failed was the connection.
     throw providerErrorKindOf(failure) === 'bad_request' ? dropped : failure

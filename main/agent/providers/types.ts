@@ -1,4 +1,5 @@
 import type { ModelConfig, ProviderId } from '../../../shared/models/providers.ts'
+import type { KeptTurn } from '../../../shared/run/kept.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
 
@@ -9,16 +10,15 @@ export interface ProviderToolCall {
   args: string
 }
 
-/** One entry of the conversation, in the form that both wire protocols take. */
+/** One entry of the conversation, in the form that all wire protocols take. */
 export type ProviderMessage =
   | { role: 'user'; text: string; images?: string[] }
   | {
       role: 'assistant'
       text?: string
       toolCalls?: ProviderToolCall[]
-      /** Sent back only together with its signature. */
-      thinking?: string
-      thinkingSignature?: string
+      /** What the provider itself said in this turn; only the place that said it gets it back. */
+      kept?: KeptTurn
     }
   /** Stands after the assistant entry that declared its call; any other result is not sent. */
   | { role: 'tool_result'; callId: string; content: string; isError?: boolean; images?: string[] }
@@ -27,6 +27,8 @@ export type StopReason =
   | 'end_turn'
   | 'tool_use'
   | 'max_tokens'
+  /** The conversation with its answer is longer than the model can read. */
+  | 'context_full'
   | 'paused'
   | 'refusal'
   | 'content_filter'
@@ -34,7 +36,14 @@ export type StopReason =
   | 'error'
 
 export interface ProviderNotice {
-  kind: 'retry' | 'rate_limited' | 'server_error' | 'stream_incomplete' | 'stream_recovered'
+  kind:
+    | 'retry'
+    | 'rate_limited'
+    | 'server_error'
+    | 'stream_incomplete'
+    | 'stream_recovered'
+    /** The model's server does not know the level of thinking that was chosen; it is asked without one from now on. */
+    | 'level_refused'
   text: string
   provider?: ProviderId
   model?: string
@@ -69,6 +78,6 @@ export interface StreamArgs {
 export interface StreamResult {
   stopReason: Exclude<StopReason, 'error'>
   usage: UsageRecord
-  thinking?: string
-  thinkingSignature?: string
+  /** Belongs on the turn's assistant entry, unchanged. */
+  kept?: KeptTurn
 }

@@ -1,3 +1,4 @@
+import type { ReviewResult } from '../../../shared/bridge/agent.ts'
 import type { McpServerWithTools } from '../../../shared/mcp.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
@@ -21,12 +22,21 @@ export interface ToolContext {
   // Absent where nobody is there to answer.
   askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>
   onPlan?(plan: ProposedPlan): void
+
+  // Absent in subagents, which start no others.
+  /** The specialist's answer, or in words why there is none. It never rejects. */
+  runSubagent?(agentId: string, description: string, prompt: string): Promise<string>
+  /** Returns at once; the answer comes as a message. */
+  runSubagentBackground?(agentId: string, description: string, prompt: string): void
+  reviewDiff?(): Promise<ReviewResult>
 }
 
 /** What every executor returns. The output is never empty: providers reject a call without a result. */
 export interface ToolOutcome {
   ok: boolean
   output: string
+  /** The user, or the mode they chose, did not allow it. Nothing has failed. */
+  refused?: true
 }
 
 export type ToolArgs = Record<string, unknown>
@@ -37,5 +47,6 @@ export const fail = (output: string): ToolOutcome => ({ ok: false, output })
 
 /** The answer of a tool whose request was refused. */
 export function denied(ctx: Pick<ToolContext, 'denyHint'>): ToolOutcome {
-  return fail(ctx.denyHint ?? 'User denied this action. Ask how to proceed or use an alternative.')
+  const output = ctx.denyHint ?? 'User denied this action. Ask how to proceed or use an alternative.'
+  return { ok: false, output, refused: true }
 }

@@ -1,6 +1,7 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { mkdir, symlink, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { PathEscapesWorkspace, pathResolveNote, resolveInWorkspace, writeTarget } from './paths.ts'
@@ -14,9 +15,28 @@ test.each([
   ['~', homedir()],
   ['~/notes.txt', join(homedir(), 'notes.txt')],
   ['~ada/notes.txt', '/ws/app/~ada/notes.txt'],
+  ['\u202A ~/notes.txt', join(homedir(), 'notes.txt')],
+  [' ', ''],
   ['\u200Bsrc/\u202Ea.ts', '/ws/app/src/a.ts'], // marks that come along when a name is copied
 ])('the path %s means %s', (raw, path) => {
   expect(resolveInWorkspace(raw, ctx)).toBe(path)
+})
+
+test('names are found however their letters are written, and new ones keep their joiners', () => {
+  const family = '👨\u200D👩\u200D👧'
+  const workspace = join(tempFolder(), `کتاب\u200Cها cafe\u0301`)
+  const names = ['می\u200Cخواهم.md', `${family}.txt`, 'cafe\u0301.txt', 'ls\u00A0']
+  mkdirSync(join(workspace, family), { recursive: true })
+  for (const name of names) writeFileSync(join(workspace, name), '')
+  const found = (raw: string) => relative(workspace, resolveInWorkspace(raw, { workspace }))
+
+  for (const name of names) {
+    expect(found(name)).toBe(name)
+    expect(found(join(workspace, name))).toBe(name)
+  }
+  expect(found('میخواهم.md')).toBe(names[0])
+  expect(found('caf\u00E9.txt\u200B')).toBe(names[2])
+  expect(found(`${family}/\u202Aنیم\u200Cفاصله.md`)).toBe(`${family}/نیم\u200Cفاصله.md`)
 })
 
 test('a note tells how a relative path was read', () => {

@@ -1,6 +1,7 @@
+import { lstatSync, readdirSync } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { isAbsolute, join, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { realLocation } from '../../services/files/realLocation.ts'
 import { isInside } from '../../services/files/roots.ts'
 import { asString } from './args.ts'
@@ -33,10 +34,10 @@ export async function writeTarget(raw: unknown, ctx: Workspace & Pick<ToolContex
   return path
 }
 
-/** The absolute path a model means. It may lie anywhere: reading is allowed everywhere. */
+/** The absolute path a model means; empty for none. It may lie anywhere: reading is allowed everywhere. */
 export function resolveInWorkspace(raw: unknown, ctx: Workspace): string {
-  if (asString(raw) === '') return ''
-  return resolve(ctx.workspace, expandTilde(asString(raw))).normalize('NFC')
+  const text = asString(raw)
+  return text.trim() === '' ? '' : asOnDisk(resolve(ctx.workspace, expandTilde(text)))
 }
 
 /** Whether the path lies in the workspace by its text. Links are not followed. */
@@ -49,23 +50,57 @@ export function realWorkspace(ctx: Workspace): Promise<string> {
   return realpath(ctx.workspace).catch(() => resolve(ctx.workspace))
 }
 
-/** Cleans the text and puts the home folder in place of a leading `~`. */
+/** Puts the home folder in place of a leading `~`. Marks that were copied along before a path don't hide where it begins. */
 export function expandTilde(text: string): string {
-  const path = normalizeFsPath(text)
+  const path = text.replace(MARKS_IN_FRONT, '')
   if (path === '~') return homedir()
-  return /^~[/\\]/.test(path) ? join(homedir(), path.slice(2)) : path
+  if (/^~[/\\]/.test(path)) return join(homedir(), path.slice(2))
+  return isAbsolute(path) ? path : text
 }
 
 /** Explains how a relative path was read. Put behind failure texts; empty for an absolute path. */
 export function pathResolveNote(raw: unknown, resolved: string, ctx: Workspace): string {
-  const text = normalizeFsPath(asString(raw)).trim()
+  const text = asString(raw).trim()
   if (text === '' || isAbsolute(expandTilde(text))) return ''
   return `\nPath resolution: "${text}" is relative — resolved against workspace "${ctx.workspace}" to "${resolved}".`
 }
 
-/** Models copy names out of rendered text, with marks that nobody sees and no file has. */
-const INVISIBLE = /[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g
-
-function normalizeFsPath(text: string): string {
-  return text.replace(INVISIBLE, '').normalize('NFC')
+/**
+ * The path as the names on disk are written. Models lose marks that nobody sees, bring others along that no file has,
+ * and write letters with accents in their own way. Only a name that is not there as it was given is taken for another.
+ */
+export function asOnDisk(path: string): string {
+  const folder = dirname(path)
+  if (folder === path || isThere(path)) return path
+  const parent = asOnDisk(folder)
+  const name = basename(path)
+  const names = namesIn(parent)
+  if (names.includes(name)) return join(parent, name)
+  const plain = plainName(name)
+  return join(parent, names.find((other) => plainName(other) === plain) ?? newName(name))
 }
+
+function isThere(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+  } catch {
+    // What may not be looked at is left as it was given.
+    return true
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
+}
+
+const MARKS_IN_FRONT = /^[\s\u200B-\u200F\u202A-\u202E\u2066-\u2069]+/
+/** Joiners are a part of Persian words and of many emoji; the other marks come along when a text is copied. */
+const JOINERS = /[\u200C\u200D]/g
+const COPIED_MARKS = /[\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g
+
+const newName = (name: string): string => name.replace(COPIED_MARKS, '').normalize('NFC').trim() || name
+const plainName = (name: string): string => newName(name).replace(JOINERS, '')

@@ -10,7 +10,12 @@ export function getToolDefs(servers: readonly McpServerWithTools[], profile = 'f
   return defsForProfile([...CORE_DEFS, ...mcpToolDefs(servers)], profile)
 }
 
-/** The tools a run shows to its model: those of the profile that can be run. */
+/**
+ * The tools a run shows to its model: those of the profile that can be run. Every conversation is pruned, so every
+ * model can have the results back.
+ */
 export function offeredToolDefs(servers: readonly McpServerWithTools[], profile: string): ToolDef[] {
-  return getToolDefs(servers, profile).filter(({ name }) => name in EXECUTORS)
+  const shown = getToolDefs(servers, profile)
+  const recall = CORE_DEFS.filter((def) => def.name === 'recall_result' && !shown.includes(def))
+  return [...shown, ...recall].filter(({ name }) => name in EXECUTORS)
 }

@@ -16,8 +16,8 @@ import { invalidArgsMessage, validateToolArgs } from './validate.ts'
  */
 export async function executeTool(name: string, argsText: string, ctx: ToolContext): Promise<ToolOutcome> {
   try {
-    const { ok, output } = await dispatch(name, argsText, ctx)
-    return { ok, output: output.trim() === '' ? emptyResult(name) : output }
+    const outcome = await dispatch(name, argsText, ctx)
+    return outcome.output.trim() === '' ? { ...outcome, output: emptyResult(name) } : outcome
   } catch (error) {
     return fail(explainToolCrash(name, error))
   }
@@ -93,6 +93,8 @@ function explainToolCrash(name: string, error: unknown): string {
     return `${line}\nFix: use a path INSIDE the workspace (relative paths resolve against it), or enable fullAccess mode if you truly need to write elsewhere.`
   if (detail.startsWith('BLOCKED_DANGEROUS_COMMAND'))
     return `${line}\nFix: this command is refused by the VAVEDI safety guard — ask the user for permission and choose a safe alternative; the guard cannot be bypassed by an approval.`
+  // Its message says what to do.
+  if (/^(?:COMMAND_TOO_LONG|PLACE_CHANGED)/.test(detail)) return line
   if (detail.includes('Blocked by project policy'))
     return `${line}\nFix: edit .varova/policy.json in the workspace to allow this command, or run a command that is not denied by the project policy.`
   if (thrown === 'TypeError' || thrown === 'RangeError' || WRONG_SHAPE.test(line))

@@ -1,6 +1,7 @@
 import type { ToolExecutor } from '../toolkit/context.ts'
 import { discoveryTools } from './discovery.ts'
 import { fileTools } from './files/index.ts'
+import { metaTools } from './meta/index.ts'
 import { shellTools } from './shell/index.ts'
 
 /**
@@ -10,5 +11,6 @@ import { shellTools } from './shell/index.ts'
 export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
   ...discoveryTools,
   ...fileTools,
+  ...metaTools,
   ...shellTools,
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 const RENDERER_CSP = [
   "default-src 'self' varova: blob: data:",
   "style-src 'self' varova: 'unsafe-inline'",
-  "img-src 'self' varova: data: blob: https:",
+  "img-src 'self' varova: data: blob:",
   "media-src 'self' varova: blob: data:",
   "font-src 'self' varova: data:",
   "connect-src 'self' varova: http://127.0.0.1:* ws://127.0.0.1:* http://localhost:* ws://localhost:*",

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { PUSHES, REQUESTS } from '../../../shared/bridge/index.ts'
+import { PUSHES, QUIET, REQUESTS } from '../../../shared/bridge/index.ts'
 import { type LoadFailure, type MainWindow, platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
 import { pageFolder } from '../page/serve.ts'
@@ -19,8 +19,11 @@ const MAX_REVIVALS = 2
 
 let revivals = 0
 
-/** Opens the one window, empty at first, and keeps its page alive. The program ends with it. */
-export async function createWindow(): Promise<void> {
+/**
+ * Opens the one window, empty at first, and keeps its page alive. The program ends with it. `pageLeft` is told when a
+ * page has gone, whatever comes in its place.
+ */
+export async function createWindow(pageLeft: () => void): Promise<void> {
   const index = join(pageFolder(), 'index.html')
   if (!existsSync(index)) return refuseToStart(index)
 
@@ -34,7 +37,7 @@ export async function createWindow(): Promise<void> {
     window.show()
   }
   const window: MainWindow = platform().createWindow(
-    { ...OPTIONS, bridge: { requests: REQUESTS, pushes: PUSHES }, accelerators: MENU_KEYS },
+    { ...OPTIONS, bridge: { requests: REQUESTS, quiet: QUIET, pushes: PUSHES }, accelerators: MENU_KEYS },
     {
       closeAsked: () => true,
       closed() {
@@ -44,6 +47,7 @@ export async function createWindow(): Promise<void> {
         platform().quit()
       },
       boundsChanged() {},
+      pageLeft,
       firstPaint: show,
       loaded(url) {
         logLine('info', 'load', `did-finish-load ${url}`)

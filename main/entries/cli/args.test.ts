@@ -8,7 +8,7 @@ test.each([
   ['fix --image a.png --image b.png the --verbose test', { task: 'fix the --verbose test' }],
   ['fix --print-cap abc', { task: 'fix', maxPrint: 400 }],
   ['fix --print-cap 20 --mode', { task: 'fix', maxPrint: 20, mode: 'fullAccess' }],
-  ['--workspace --mode plan', { task: 'plan', workspace: resolve('--mode') }],
+  ['--workspace / --mode plan', { task: '', mode: 'plan', workspace: resolve('/') }],
   ['--model', { task: '', model: '' }],
 ])('%s', (line, expected) => {
   expect(readTaskArgs(line.split(' '), {})).toMatchObject(expected)
@@ -17,6 +17,7 @@ test.each([
 test.each([
   ['--mode Plan', '--mode is one of plan, default, autoEdit, fullAccess, not "Plan".'],
   ['fix --workspace', '--workspace needs a path.'],
+  ['fix --workspace /no/such', `--workspace: there is no folder ${resolve('/no/such')}.`],
 ])('%s is refused', (line, message) => {
   expect(() => readTaskArgs(line.split(' '), {})).toThrow(message)
 })

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { PROVIDER_IDS, type ProviderId } from '../../../shared/models/providers.ts'
 import { PERMISSION_MODES, type PermissionMode } from '../../../shared/run/vocabulary.ts'
@@ -26,10 +27,13 @@ Usage: varova "task description" [--mode plan|default|autoEdit|fullAccess] [--wo
 Env: PLIMO_BASE_URL, PLIMO_API_KEY, PLIMO_MODEL, PLIMO_PROVIDER, PLIMO_MODE, VAROVA_HOME
 `
 
+/** What was typed can't be worked with. The message says all there is to say. */
+export class OptionError extends Error {}
+
 /** Each takes the next argument, whatever that is, and answers with what it sets. */
 const OPTIONS = new Map<string, (value: string, options: TaskOptions) => Partial<TaskOptions>>([
   ['--mode', (value) => (value ? { mode: modeOf(value) } : {})],
-  ['--workspace', (value) => ({ workspace: pathOf('--workspace', value) })],
+  ['--workspace', (value) => ({ workspace: folderOf('--workspace', value) })],
   ['--provider', (value) => ({ provider: providerOf(value) })],
   ['--model', (model) => ({ model })],
   ['--base-url', (baseUrl) => ({ baseUrl })],
@@ -69,10 +73,16 @@ const providerOf = (value: string) => oneOf(PROVIDER_IDS, '--provider', value)
 function oneOf<T extends string>(known: readonly T[], option: string, value: string): T {
   const found = known.find((each) => each === value)
   if (found) return found
-  throw new Error(`${option} is one of ${known.join(', ')}, not "${value}".`)
+  throw new OptionError(`${option} is one of ${known.join(', ')}, not "${value}".`)
 }
 
 function pathOf(option: string, value: string): string {
   if (value) return resolve(value)
-  throw new Error(`${option} needs a path.`)
+  throw new OptionError(`${option} needs a path.`)
+}
+
+function folderOf(option: string, value: string): string {
+  const path = pathOf(option, value)
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) return path
+  throw new OptionError(`${option}: there is no folder ${path}.`)
 }

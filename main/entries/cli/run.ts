@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { AgentIO, AgentRunParams } from '../../../shared/run/run.ts'
 import { runAgent } from '../../agent/engine/run/runAgent.ts'
 import { readTaskArgs, type TaskOptions, USAGE } from './args.ts'
-import { dim } from './colours.ts'
+import { dim, red } from './colours.ts'
+import { answerWatch, silenceWatch } from './misgivings.ts'
 import { figures, lineOf } from './print.ts'
 
 /** Has the agent work on a task and answers with the exit status. */
@@ -17,12 +18,20 @@ export async function runTask(args: readonly string[]): Promise<number> {
   process.stderr.write(`${dim(`varova · ${model} · mode=${mode} · ${workspace}`)}\n`)
 
   let failed = false
+  const waitingFor = silenceWatch(model)
+  const wrongWith = answerWatch()
   const io: AgentIO = {
     send(event) {
       if (event.type === 'error') failed = true
       process.stdout.write(
         event.type === 'message_end' ? figures(event, Date.now() - startedAt) : lineOf(event, maxPrint),
       )
+      const wait = waitingFor(event)
+      if (wait) process.stderr.write(`${dim(wait)}\n`)
+      const fault = failed ? '' : wrongWith(event)
+      if (!fault) return
+      failed = true
+      process.stdout.write(`\n${red(`ERROR: ${fault}`)}\n`)
     },
     // Whoever starts the agent here has nobody to ask.
     getDecision: async (requestId) => ({ requestId, action: 'allow' }),

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
+import { gitRepo } from '../../../test/support/gitRepo.ts'
 import {
   type ModelServer,
   type Script,
@@ -20,7 +21,7 @@ import { createHeadlessPlatform, type HeadlessPlatform } from '../../platform/he
 import { setPlatform } from '../../platform/index.ts'
 import { approvalRulesPath } from '../../services/approvals/ruleFiles.ts'
 import { save } from '../../services/sessions/store.ts'
-import { saveSettings } from '../../services/settings/store.ts'
+import { getSettings, saveSettings } from '../../services/settings/store.ts'
 import { turnWroteFiles } from '../../services/turnWrites.ts'
 import { agentHandlers } from './handlers.ts'
 import { flushToPage, sendToPage } from './pageEvents.ts'
@@ -188,4 +189,17 @@ test('an approved plan ends the "plan" task mode, and the page is told', async (
   expect(await ask('agent:plan-approve', sessionId, 'maybe')).toEqual({ ok: true, choice: 'revise' })
   expect(await ask('agent:plan-approve', sessionId, 'auto')).toEqual({ ok: true, choice: 'auto' })
   expect(events).toEqual([{ type: 'task_mode', taskMode: 'build' }])
+})
+
+test('a review on request reads the workspace of the conversation with the model that is chosen now', async () => {
+  await serve(turn.text('[{"severity":"nit","file":"a.js","note":"odd name"}]'))
+  saveSettings({ ...getSettings(), model: { provider: 'custom', model: 'scripted-model' } })
+  expect(await ask('agent:review-run', 'unknown')).toMatchObject({ ok: false, findings: [] })
+
+  const { root, put } = gitRepo({ 'a.js': 'one' })
+  put({ 'a.js': 'two' })
+  const { id } = await save({ id: 'reviewed', workspace: root, messages: [] })
+  const findings = [{ severity: 'nit', file: 'a.js', note: 'odd name' }]
+  expect(await ask('agent:review-run', id)).toEqual({ ok: true, findings, summary: '1 finding: 1 nit.' })
+  expect(sent('review_findings')).toMatchObject([{ findings }])
 })

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
-import type { AGENT, PlanChoice } from '../../../shared/bridge/agent.ts'
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import type { AGENT, PlanChoice, ReviewResult } from '../../../shared/bridge/agent.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { StartErrorCode } from '../../../shared/run/failures.ts'
 import type { ApprovalDecision } from '../../../shared/run/run.ts'
@@ -11,12 +12,17 @@ import { minimalReport } from '../../agent/engine/completion/taskReport.ts'
 import { recordsWritten } from '../../agent/engine/records/files.ts'
 import { runAgent } from '../../agent/engine/run/runAgent.ts'
 import { applyPlanApproval } from '../../agent/engine/session/plans.ts'
+import { forgetUserMessages } from '../../agent/engine/session/queue.ts'
+import { stopSubagents } from '../../agent/engine/subagents/atWork.ts'
+import { ledgerWritten } from '../../agent/engine/subagents/ledger.ts'
+import { reviewWorkingDiff } from '../../agent/gates/review/review.ts'
+import { refCreds } from '../../agent/providers/routing.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
 import { forgetSession } from '../../services/perSession.ts'
-import { load, remove } from '../../services/sessions/store.ts'
+import { load, remove, save } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { flushToPage, sendToPage } from './pageEvents.ts'
+import { dropForPage, flushToPage, sendToPage } from './pageEvents.ts'
 import { normalizeRunParams } from './runParams.ts'
 import { openWindowRun, type WindowRun } from './windowRun.ts'
 
@@ -26,11 +32,28 @@ let current: WindowRun | null = null
 /** Every run that has not ended yet. One that was replaced may take a moment. */
 const atWork = new Set<{ run: WindowRun; sessionId: string; end: Promise<void> }>()
 
+/** Conversations on their way to the disk. */
+const saves = new Set<Promise<unknown>>()
+
+/** For a program that is about to quit: the page may have sent its last words a moment ago. */
+export const conversationsSaved = (): Promise<unknown> => Promise.allSettled(saves)
+
+/**
+ * The page has gone: it was loaded anew, or its process died. Nobody is left to stop its run, or to be told which
+ * conversation it belongs to, so the run ends unheard.
+ */
+export function endPageWork(): void {
+  current?.replace()
+  current = null
+  dropForPage()
+  forgetUserMessages()
+}
+
 /** Ends the work of a program that is about to quit, with every command that it has started. */
 export async function endAgentWork(): Promise<void> {
   current?.stop()
-  await Promise.all([...atWork].map(({ end }) => end))
-  await recordsWritten()
+  await Promise.all([stopSubagents(), ...[...atWork].map(({ end }) => end)])
+  await Promise.all([recordsWritten(), ledgerWritten()])
 }
 
 /** What the page does with the runs of its window, and with the conversation that one of them may belong to. */
@@ -50,18 +73,46 @@ export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS> = {
     if (taskModeEnded) sendToPage({ type: 'task_mode', taskMode: 'build' })
     return { ok: true, choice }
   },
+  agentReviewRun: (sessionId) => reviewSession(textOf(sessionId)),
+  async saveSession(session) {
+    const saving = save(isRecord(session) ? session : {})
+    saves.add(saving)
+    try {
+      return await saving
+    } finally {
+      saves.delete(saving)
+    }
+  },
   async deleteSession(id) {
     const sessionId = textOf(id)
     const removed = await remove(sessionId)
     const runs = [...atWork].filter((each) => each.sessionId === sessionId)
     for (const { run } of runs) run.replace()
-    // Not before its runs have ended: they would remember more of it.
-    void Promise.all(runs.map(({ end }) => end)).then(() => forgetSession(sessionId))
+    // Not before all its work has ended: it would remember more of it.
+    void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(() =>
+      forgetSession(sessionId),
+    )
     return removed
   },
 }
 
 const CHOICES: readonly PlanChoice[] = ['auto', 'manual', 'revise']
+
+/** Has the model that is chosen now look at the changes in a conversation's workspace, whether an agent runs or not. */
+async function reviewSession(sessionId: string): Promise<ReviewResult> {
+  try {
+    const settings = getSettings()
+    const { model, recentPaths, language } = settings
+    const workspace = (await load(sessionId))?.workspace || recentPaths[0]
+    if (!workspace) return { ok: false, findings: [], error: localize(RUN_ERROR_TEXT.noWorkspace, language) }
+    const review = await reviewWorkingDiff(workspace, { model, ...refCreds(settings, model) })
+    const { ok, findings, summary = '' } = review
+    if (ok) sendToPage({ type: 'review_findings', findings, summary })
+    return review
+  } catch (failure) {
+    return { ok: false, findings: [], error: messageOf(failure) }
+  }
+}
 
 /** Starts a run in place of the one that is at work, and answers as soon as it has begun. */
 async function startRun(request: unknown): Promise<void> {

@@ -29,4 +29,10 @@ export function flushToPage(): void {
   }
 }
 
+/** What has not been sent yet was meant for a page that is gone. */
+export function dropForPage(): void {
+  pending.text_delta = ''
+  pending.think_delta = ''
+}
+
 const push = (event: AgentEvent) => platform().send(PUSHES.onAgentEvent, event)

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs'
 import type { FILES } from '../../../shared/bridge/files.ts'
+import type { QUIET } from '../../../shared/bridge/quiet.ts'
 import {
   createDir,
   createFile,
@@ -8,15 +9,18 @@ import {
   renamePath,
   writeFile,
 } from '../../services/files/forPage/operations.ts'
+import { isFile, revealFile } from '../../services/files/forPage/reveal.ts'
 import { searchFiles } from '../../services/files/forPage/search.ts'
 import { readDirTree } from '../../services/files/forPage/tree.ts'
 import { setConfineRoot } from '../../services/files/roots.ts'
 import type { Forwards } from '../forwards.ts'
 import { strArg, textOf } from '../hub.ts'
 
-export const files: Forwards<typeof FILES> = {
+export const files: Forwards<typeof FILES & typeof QUIET> = {
   readDir: (root) => readDirTree(strArg(root, 'root')),
   readFile: (path) => readFile(strArg(path, 'path')),
+  isFile: (path) => isFile(strArg(path, 'path')),
+  revealFile: (path) => revealFile(strArg(path, 'path')),
   writeFile: (path, content) => writeFile(strArg(path, 'path'), textOf(content)),
   createFile: (path, content) => createFile(strArg(path, 'path'), typeof content === 'string' ? content : ''),
   createDir: (path) => createDir(strArg(path, 'path')),

@@ -1,15 +1,13 @@
-import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
 import * as checkpoints from '../../services/checkpoints/index.ts'
-import { forkSession, list, load, renameSession, save } from '../../services/sessions/store.ts'
+import { forkSession, list, load, renameSession } from '../../services/sessions/store.ts'
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
 export const sessions: Forwards<typeof SESSIONS & typeof UNLISTED> = {
   listSessions: list,
   loadSession: (id) => load(textOf(id)),
-  saveSession: (session) => save(isRecord(session) ? session : {}),
   sessionFork: (id) => forkSession(textOf(id)),
   sessionRename: (id, title) => renameSession(textOf(id), textOf(title)),
   cpCreate: (root, label) => checkpoints.create(textOf(root), textOf(label)),

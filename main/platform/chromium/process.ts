@@ -51,7 +51,8 @@ export function startBrowser(executable: string, profile: string, args: string[]
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...args,
     ],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    // In a group of its own: Ctrl+C in a terminal ends the program, which then lets the page save what it has.
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
   )
   let said = ''
   child.stderr?.on('data', (chunk) => {

@@ -5,10 +5,11 @@
 /**
  * Builds `window.varova`, and makes the browser's window behave like a program's.
  * @param {{
- *   binding: string, requests: Record<string, string>, pushes: Record<string, string>, accelerators: string[]
+ *   binding: string, requests: Record<string, string>, quiet: Record<string, string>, pushes: Record<string, string>,
+ *   accelerators: string[]
  * }} options
  */
-export function installBridge({ binding, requests, pushes, accelerators }) {
+export function installBridge({ binding, requests, quiet, pushes, accelerators }) {
   const globals = /** @type {Record<string, any>} */ (/** @type {unknown} */ (window))
   /** @type {(text: string) => void} */
   const post = globals[binding]
@@ -86,6 +87,10 @@ export function installBridge({ binding, requests, pushes, accelerators }) {
       bridge[member] = shaped[member] ?? ((...args) => invoke(channel, ...args))
     for (const [member, channel] of Object.entries(pushes))
       bridge[member] = (hear) => subscribe(channel, hear)
+    for (const [member, channel] of Object.entries(quiet))
+      Object.defineProperty(bridge, member, {
+        value: (/** @type {any[]} */ ...args) => invoke(channel, ...args),
+      })
 
     /** @param {string} text Replies `[id, ok, value]` and pushes `[channel, value]`, in the order they were sent. */
     const deliver = (text) => {

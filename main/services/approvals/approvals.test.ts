@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { commandParts } from './commandParts.ts'
 import { decideApproval, ruleDecision } from './decide.ts'
-import { commandRuleKey, type RuleRequest, ruleKeyFor, ruleMatches, ruleVerdict } from './keys.ts'
+import { isRememberable, type RuleRequest, ruleKeysFor, ruleMatches, ruleVerdict, scopeText } from './keys.ts'
 import { list, revoke } from './manage.ts'
 import { approvalRulesPath, denyRulesPath, persistRules, workspaceHashKey } from './ruleFiles.ts'
 import {
@@ -31,20 +31,48 @@ beforeEach(() => {
 })
 
 test.each([
-  ['git push --force', 'cmd:git push'],
-  ['GIT  Push', 'cmd:git push'],
-  ['ls -la', 'cmd:ls'],
-  ['  docker ', 'cmd:docker'],
-  ['Python -m pytest', 'cmd:python -m'],
-  ['', 'cmd:'],
-])('%j has the key %j', (command, key) => {
-  expect(commandRuleKey(command)).toBe(key)
+  ['git push --force', ['cmd:git push'], 'git push'],
+  ['GIT  Push', ['cmd:git push'], 'git push'],
+  ['ls -la', ['cmd:ls'], 'ls'],
+  ['  docker ', ['cmd:docker'], 'docker'],
+  ['Python -m pytest', ['cmd:python -m'], 'python -m'],
+  ['cd app && npm ci | tee log', ['cmd:npm ci', 'cmd:tee'], 'npm ci && tee'],
+  ['TOKEN=abc make', ['cmd:make'], 'make'],
+  ['', [], ''],
+])('%j has the keys %j, which its card calls %j', (command, keys, scope) => {
+  expect(ruleKeysFor(run(command))).toEqual(keys)
+  expect(scopeText(command)).toBe(scope)
+  expect(ruleKeysFor(run(scope))).toEqual(keys)
 })
 
 test('requests of other kinds have keys of their own', () => {
-  expect(ruleKeyFor({ kind: 'mcp', title: '', payload: { toolName: 'Read' } })).toBe('mcp:Read')
-  expect(ruleKeyFor({ kind: 'write', title: '', payload: { path: 'a' } })).toBe('write')
-  expect(ruleKeyFor(run('cd app && npm publish'))).toBe('cmd:npm publish')
+  expect(ruleKeysFor({ kind: 'mcp', title: '', payload: { toolName: 'Read' } })).toEqual(['mcp:Read'])
+  expect(ruleKeysFor({ kind: 'write', title: '', payload: { path: 'a' } })).toEqual(['write'])
+})
+
+test.each([
+  'bash build.sh',
+  '/bin/sh x',
+  'python3.12 x.py',
+  'env make',
+  'ls | xargs rm',
+  'sudo ls',
+  'PATH=. ls',
+  'git -C x status',
+  'git config alias.x !sh',
+  'pnpm dlx x',
+  'find . -name x -delete',
+  'find . -exec rm {} +',
+  '$CMD x',
+  '"git status"', // a program of that name
+  'ls\u00a0-la', // and another one
+  'npm test > package.json',
+  'sort < .env',
+  'npm test 2>&1x',
+])('no rule can stand for %j', (command) => {
+  expect(isRememberable(run(command))).toBe(false)
+  rememberAllow(session, WS, run(command))
+  expect(sessionVerdict(session, run(command))).toBeNull()
 })
 
 test.each([
@@ -62,7 +90,11 @@ describe('with "npm test", "git" and "echo" allowed and "rm" denied', () => {
   test.each([
     ['npm test -- --run', 'allow'],
     ['cd "my app" && npm test 2>&1 | echo', 'allow'],
-    ['git commit -m "a; b && c" &>log', 'allow'],
+    ['git commit -m "a; b && c" &>/dev/null', 'allow'],
+    ['git log 2>/dev/null >&2', 'allow'],
+    ['git log >log', null],
+    ['git log --output=x', null],
+    ['g\\it "st"atus', 'allow'],
     ["git log --format='$(x) `y`'", 'allow'],
     [`echo "it's" \\; \${HOME}`, 'allow'],
     ['npm install', null],
@@ -71,6 +103,7 @@ describe('with "npm test", "git" and "echo" allowed and "rm" denied', () => {
     ['npm test\nmake', null],
     ['echo a | sh', null],
     ['npm test; rm -rf x', 'deny'],
+    ['X=1 /bin/r\\m x', 'deny'],
     ['make && rm x', 'deny'],
     ['cd $(make)', null],
     ['echo "$(make)"', null],
@@ -98,9 +131,13 @@ describe('with "npm test", "git" and "echo" allowed and "rm" denied', () => {
 })
 
 test('the Windows shell knows neither single quotes nor backslashes', () => {
-  expect(commandParts("echo ' & del x '", true)).toEqual({ parts: ["echo '", "del x '"], complete: false })
-  expect(commandParts('echo C:\\"a & b"', true)).toEqual({ parts: ['echo C:\\"a & b"'], complete: true })
-  expect(commandParts('echo ^" & del x ^"', true).parts).toEqual(['echo ^"', 'del x ^"'])
+  const read = (command: string) => {
+    const { parts, complete } = commandParts(command, true)
+    return [...parts.map(({ words }) => words), complete]
+  }
+  expect(read("echo ' & del x '")).toEqual([['echo', "'"], ['del', 'x', "'"], false])
+  expect(read('echo C:\\"a & b" 2>nul')).toEqual([['echo', 'C:\\a & b'], true])
+  expect(read('echo ^" & del x ^"')).toEqual([['echo', '"'], ['del', 'x', '"'], true])
 })
 
 test('"always" holds for the workspace until it is revoked, also in the open session', () => {
@@ -123,9 +160,13 @@ test('"always" holds for the workspace until it is revoked, also in the open ses
   expect(stored(approvalRulesPath())).toEqual({})
 })
 
-test('"always" on a chain remembers every part of it', () => {
-  rememberAllow(session, null, run('cd app && npm ci && npm test'), 'npm ci')
-  expect(sessionVerdict(session, run('npm test'))).toBe('allow')
+test('"always" on a chain remembers every part of it, or what was typed in its place', () => {
+  const chain = run('cd app && npm ci && npm test')
+  rememberAllow(session, null, chain, ' npm ci ')
+  expect(sessionVerdict(session, run('npm ci'))).toBe('allow')
+  expect(sessionVerdict(session, chain)).toBeNull()
+  rememberAllow(session, null, chain)
+  expect(sessionVerdict(session, chain)).toBe('allow')
   expect(sessionVerdict(session, run('cd x && rm -rf y'))).toBeNull()
   expect(existsSync(approvalRulesPath())).toBe(false)
 })
@@ -143,15 +184,17 @@ test('"never" outlives a restart under its own key and under the wider one', () 
 
 test('a workspace keeps its 100 newest rules', () => {
   const hash = workspaceHashKey(WS)
-  const rules = Array.from({ length: 100 }, (_, i) => [`cmd:${i}`, { command: '', ts: i + 1 }])
+  // The clock ran ahead once.
+  const rules = Array.from({ length: 100 }, (_, i) => [`cmd:${i}`, { command: '', ts: 1e15 + i }])
   writeFileSync(
     approvalRulesPath(),
     JSON.stringify({ other: { write: {} }, [hash]: Object.fromEntries(rules) }),
   )
-  persistRules('allow', WS, ['cmd:new'], 'x'.repeat(400))
+  persistRules('allow', WS, ['cmd:new'], `password=hunter22 ${'x'.repeat(400)}`)
   const file = stored(approvalRulesPath())
   expect(Object.keys(file[hash])).toHaveLength(100)
   expect(file[hash]).not.toHaveProperty('cmd:0')
+  expect(file[hash]['cmd:new'].command).toMatch(/^«redacted» x+$/)
   expect(file[hash]['cmd:new'].command).toHaveLength(300)
   expect(file.other).toHaveProperty('write')
 })
@@ -229,6 +272,16 @@ describe('a decision from outside', () => {
       action: canonical,
       persisted,
     })
-    expect(ruleDecision(WS, run('npm ci && make'))).toBe(verdict)
+    expect(ruleDecision(WS, run('npm ci --quiet'))).toBe(verdict)
+    expect(ruleDecision(WS, run('npm ci && make'))).toBe(verdict === 'deny' ? 'deny' : null)
+  })
+
+  test('"always" for a shell holds for this once', () => {
+    expect(decide({ action: 'always', key: 'cmd:bash' })).toMatchObject({
+      ok: true,
+      action: 'allow',
+      persisted: null,
+    })
+    expect(list().total).toBe(0)
   })
 })

@@ -1,6 +1,6 @@
 import { logLine } from '../log/log.ts'
 import { DECISION_HINTS, type DecisionHint } from './hints.ts'
-import { type RuleRequest, type RuleVerdict, ruleMatches, ruleVerdict, uncoveredKeys } from './keys.ts'
+import { allowableKeys, type RuleRequest, type RuleVerdict, ruleMatches, ruleVerdict } from './keys.ts'
 import { loadRules, persistRules, type RuleSide } from './ruleFiles.ts'
 
 /** Each decision that may come from outside: what it means, and the file that remembers it. */
@@ -47,12 +47,13 @@ export function decideApproval(decision: {
   const workspace = decision.workspace.trim()
   if (!requestId || !key) return refuse('INVALID_APPROVAL_REQUEST')
 
-  const { action: canonical, persisted } = APPROVAL_ACTIONS[action]
-  if (persisted) {
-    if (!workspace) return refuse('INVALID_APPROVAL_WORKSPACE')
-    const open = persisted === 'allow' && key.startsWith('cmd:') ? uncoveredKeys(new Set([key]), command) : []
-    persistRules(persisted, workspace, [key, ...open], command.replace(/[\r\n]/g, ' '))
-  }
+  const { action: wanted, persisted: side } = APPROVAL_ACTIONS[action]
+  if (side && !workspace) return refuse('INVALID_APPROVAL_WORKSPACE')
+  const keys = side === 'allow' && key.startsWith('cmd:') ? allowableKeys(key.slice('cmd:'.length)) : [key]
+  // "Always" without a rule that may be kept holds for this once.
+  const canonical = keys.length > 0 ? wanted : 'allow'
+  const persisted = keys.length > 0 ? side : null
+  if (persisted) persistRules(persisted, workspace, keys, command.replace(/[\r\n]/g, ' '))
   logLine(
     'info',
     'varova-approval',

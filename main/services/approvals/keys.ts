@@ -1,5 +1,7 @@
 import type { ApprovalPayload } from '../../../shared/run/run.ts'
-import { commandParts } from './commandParts.ts'
+import { classifyCommand } from '../safety/risk.ts'
+import { type CommandPart, commandParts } from './commandParts.ts'
+import { isOpenEnded, programName } from './openEnded.ts'
 
 /** What standing rules look at in an approval request. */
 export interface RuleRequest {
@@ -25,17 +27,39 @@ const MULTI_TOKEN_CMDS = new Set([
 ])
 
 /** "cmd:" and the command's first word, or its first two: `git push --force` gives "cmd:git push". */
-export function commandRuleKey(command: string): string {
-  const [head = '', sub] = command.trim().toLowerCase().split(/\s+/)
-  return sub && MULTI_TOKEN_CMDS.has(head) ? `cmd:${head} ${sub}` : `cmd:${head}`
+export const commandRuleKey = (command: string): string => keyOf(commandParts(command).parts[0]?.words ?? [])
+
+/** The keys under which an answer to this request is remembered: of a chain, one for each command. */
+export function ruleKeysFor({ kind, payload }: RuleRequest): string[] {
+  if (kind === 'command') return keysOf(essentialParts(payload.command ?? ''))
+  return [kind === 'mcp' ? `mcp:${payload.toolName ?? ''}` : kind || 'unknown']
 }
 
-/** The key under which an answer to this request is remembered. */
-export function ruleKeyFor({ kind, payload }: RuleRequest): string {
-  if (kind === 'command') return commandRuleKey(essentialParts(payload.command ?? '')[0] ?? '')
-  if (kind === 'mcp') return `mcp:${payload.toolName ?? ''}`
-  return kind || 'unknown'
+/** The keys that may be allowed for good, of a command or of a scope that the user typed. */
+export const allowableKeys = (command: string): string[] =>
+  keysOf(essentialParts(command).filter(({ words }) => !isOpenEnded(words, subcommandOf(words))))
+
+/** Whether "always" can keep its word: the rules for this very request would let it through the next time. */
+export const isRememberable = (request: RuleRequest): boolean =>
+  ruleVerdict({ allow: new Set(ruleKeysFor(request)), deny: new Set() }, request) === 'allow'
+
+/** What the rules of a command are called on its card; typed there, the text gives the same rules. */
+export const scopeText = (command: string): string => textOfRules(essentialParts(command))
+
+/** The same where a command can be refused for good but not allowed: what is risky in it, not the `echo` beside it. */
+export function refusalScopeText(command: string): string {
+  const parts = essentialParts(command)
+  const risky = parts.filter(
+    ({ words }) =>
+      isOpenEnded(words, subcommandOf(words)) || classifyCommand(words.join(' ')).level !== 'safe',
+  )
+  return textOfRules(risky.length > 0 ? risky : parts.slice(0, 1))
 }
+
+const textOfRules = (parts: readonly CommandPart[]): string =>
+  keysOf(parts)
+    .map((key) => key.slice('cmd:'.length))
+    .join(' && ')
 
 /** Whether stored keys cover a key: the key itself, or a command's first word alone. */
 export function ruleMatches(stored: ReadonlySet<string>, key: string): boolean {
@@ -55,26 +79,43 @@ export function ruleVerdict(
   request: RuleRequest,
   denies = (deny: ReadonlySet<string>, key: string) => deny.has(key),
 ): RuleVerdict {
-  const key = ruleKeyFor(request)
   if (request.kind !== 'command') {
+    const [key = ''] = ruleKeysFor(request)
     if (denies(rules.deny, key)) return 'deny'
     return ruleMatches(rules.allow, key) ? 'allow' : null
   }
   const command = request.payload.command ?? ''
   const { parts, complete } = commandParts(command)
-  if ([key, ...parts.map(commandRuleKey)].some((part) => denies(rules.deny, part))) return 'deny'
-  return complete && uncoveredKeys(rules.allow, command).length === 0 ? 'allow' : null
+  if (parts.flatMap(deniableKeys).some((key) => denies(rules.deny, key))) return 'deny'
+  const asked = essentialParts(command)
+  const isAllowed = complete && asked.length > 0 && asked.every((part) => isCovered(rules.allow, part))
+  return isAllowed ? 'allow' : null
 }
 
-/** The keys of a command's parts that the allowed ones leave open. */
-export function uncoveredKeys(allowed: ReadonlySet<string>, command: string): string[] {
-  return [...new Set(essentialParts(command).map(commandRuleKey))].filter((key) => !ruleMatches(allowed, key))
-}
+const isCovered = (allowed: ReadonlySet<string>, { words, isBare }: CommandPart): boolean =>
+  isBare && !isOpenEnded(words, subcommandOf(words)) && ruleMatches(allowed, keyOf(words))
+
+/** A denial holds by whatever path the program is called. */
+const deniableKeys = ({ words: [head = '', ...rest] }: CommandPart): string[] => [
+  keyOf([head, ...rest]),
+  keyOf([programName(head), ...rest]),
+]
 
 /** A change of folder before the actual command asks for nothing. */
-function essentialParts(command: string): string[] {
-  const rest = commandParts(command).parts.filter((part) => !CHANGE_OF_FOLDER.test(part))
-  return rest.length > 0 ? rest : [command]
+function essentialParts(command: string): CommandPart[] {
+  const { parts } = commandParts(command)
+  const rest = parts.filter(({ words, isBare }) => !isBare || words[0] !== 'cd' || words.length > 2)
+  return rest.length > 0 ? rest : parts
 }
 
-const CHANGE_OF_FOLDER = /^cd(?:\s+(?:"[^"]*"|'[^']*'|[^\s"'<>]+))?$/
+const keysOf = (parts: readonly CommandPart[]): string[] => [
+  ...new Set(parts.filter(({ words }) => words.length > 0).map(({ words }) => keyOf(words))),
+]
+
+function keyOf(words: readonly string[]): string {
+  const sub = subcommandOf(words)
+  return `cmd:${words[0] ?? ''}${sub === undefined ? '' : ` ${sub}`}`.toLowerCase()
+}
+
+const subcommandOf = ([head = '', sub]: readonly string[]): string | undefined =>
+  MULTI_TOKEN_CMDS.has(programName(head)) ? sub : undefined

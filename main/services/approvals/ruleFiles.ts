@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { platform } from '../../platform/index.ts'
 import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
+import { redactText } from '../log/redact.ts'
 
 const APPROVAL_RULES_CAP = 100
 
@@ -43,12 +44,13 @@ export function persistRules(
   keys: readonly string[],
   command: string,
 ): void {
-  const entry: ApprovalRuleEntry = { command: command.slice(0, 300), ts: Date.now() }
+  const entry: ApprovalRuleEntry = { command: redactText(command).text.slice(0, 300), ts: Date.now() }
   const hash = workspaceHashKey(workspace)
   RULE_FILES[side].change((file) => {
-    const rules = { ...file[hash], ...Object.fromEntries(keys.map((key) => [key, entry])) }
-    const newest = Object.entries(rules)
-      .sort(([, a], [, b]) => a.ts - b.ts)
+    const others = Object.entries(file[hash] ?? {}).filter(([key]) => !keys.includes(key))
+    const newest = [...others, ...keys.map((key) => [key, entry] as const)]
+      // A rule from a day when the clock ran ahead is no newer than this one.
+      .sort(([, a], [, b]) => Math.min(a.ts, entry.ts) - Math.min(b.ts, entry.ts))
       .slice(-APPROVAL_RULES_CAP)
     return { ...file, [hash]: Object.fromEntries(newest) }
   })

@@ -1,12 +1,12 @@
 import { logLine } from '../log/log.ts'
 import { perSession } from '../perSession.ts'
 import {
-  commandRuleKey,
+  allowableKeys,
   type RuleRequest,
   type RuleVerdict,
-  ruleKeyFor,
+  ruleKeysFor,
+  ruleMatches,
   ruleVerdict,
-  uncoveredKeys,
 } from './keys.ts'
 import { clearRuleFile, loadRules, persistRules, type RuleSide, workspaceHashKey } from './ruleFiles.ts'
 
@@ -39,7 +39,7 @@ export function sessionVerdict(sessionId: string, request: RuleRequest): RuleVer
 
 /**
  * "Always": for the session, and for the workspace when there is one to remember it for. A scope that the user typed
- * replaces the key of a command; the parts of a chain that it does not cover get keys of their own.
+ * takes the place of the command. No rule is kept for what could run anything.
  */
 export function rememberAllow(
   sessionId: string,
@@ -47,23 +47,23 @@ export function rememberAllow(
   request: RuleRequest,
   scope?: string,
 ): void {
-  const key = scopeKey(request, scope)
-  const keys = [key, ...(request.kind === 'command' ? uncoveredKeys(new Set([key]), textOf(request)) : [])]
-  for (const allowed of keys) rulesOf(sessionId).allow.add(allowed)
+  const keys =
+    request.kind === 'command' ? allowableKeys(scope?.trim() || textOf(request)) : ruleKeysFor(request)
+  for (const key of keys) rulesOf(sessionId).allow.add(key)
   dropOldestPermissions()
   if (workspace !== null) persist('allow', sessionId, workspace, keys, request)
 }
 
-/** "Never": the request as it was, and in the workspace its wider scope too. */
-export function rememberDeny(
-  sessionId: string,
-  workspace: string,
-  request: RuleRequest,
-  scope?: string,
-): void {
-  const key = ruleKeyFor(request)
-  rulesOf(sessionId).deny.add(key)
-  persist('deny', sessionId, workspace, [key, scopeKey(request, scope)], request)
+/** "Never": what the card names. Denials are exact, so a wider scope that was typed denies the request itself too. */
+export function rememberDeny(sessionId: string, workspace: string, request: RuleRequest, scope = ''): void {
+  const own = ruleKeysFor(request)
+  const typed =
+    request.kind === 'command' && scope.trim()
+      ? ruleKeysFor({ ...request, payload: { command: scope } })
+      : own
+  const keys = [...new Set([...typed, ...own.filter((key) => ruleMatches(new Set(typed), key))])]
+  for (const key of keys) rulesOf(sessionId).deny.add(key)
+  persist('deny', sessionId, workspace, keys, request)
 }
 
 /** Takes a revoked rule out of the open sessions; of every workspace when none is named. */
@@ -106,10 +106,6 @@ function dropOldestPermissions(): void {
   for (const { allow } of allowing.slice(0, -MAX_ALLOWING_SESSIONS)) allow.clear()
 }
 
-function scopeKey(request: RuleRequest, scope = ''): string {
-  return request.kind === 'command' && scope.trim() ? commandRuleKey(scope) : ruleKeyFor(request)
-}
-
 const textOf = ({ kind, title, payload }: RuleRequest): string =>
   (kind === 'command' ? payload.command : payload.toolName) ?? title
 
@@ -121,6 +117,7 @@ function persist(
   keys: readonly string[],
   request: RuleRequest,
 ): void {
+  if (keys.length === 0) return
   rulesOf(sessionId).workspaces.add(workspaceHashKey(workspace))
   try {
     persistRules(side, workspace, keys, textOf(request))

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gitRepo } from '../../../test/support/gitRepo.ts'
@@ -33,18 +42,74 @@ test('a clean repository is kept as it stands', async () => {
   expect(await create(repo.root, '')).toMatchObject({ label: 'checkpoint', kind: 'shadow', fileCount: 0 })
 })
 
-test('where git cannot take the edits, the files are copied', async () => {
-  const repo = gitRepo({ a: '1' })
-  repo.put({ a: 'mine', '.git/index.lock': '' })
-  const locked = await create(repo.root, 'manual')
-  expect((await list(repo.root))[0]).toMatchObject({ label: 'manual', fileCount: 1 })
-  repo.put({ a: 'theirs' })
-  expect(await restore(repo.root, locked.id)).toMatchObject({ kind: 'files', restored: 1, skipped: 0 })
-  expect(repo.text('a')).toBe('mine')
+test('what the agent has changed comes back, untracked files and the index too', async () => {
+  const repo = gitRepo({ tracked: '1', third: '1', half: '1', '.gitignore': 'secret' })
+  repo.put({ half: 'staged' })
+  repo.git('add', 'half')
+  repo.put({ half: 'mine', untracked: 'mine', secret: 'mine' })
+  const before = repo.git('status', '--porcelain')
+  const { id } = await create(repo.root, '')
 
-  rmSync(join(repo.root, '.git/index.lock'))
-  repo.put({ 'untracked/b': '1' })
-  expect(await create(join(repo.root, 'untracked'), '')).toMatchObject({ kind: 'files', files: ['b'] })
+  repo.put({ tracked: 'theirs', half: 'theirs', untracked: 'theirs', secret: 'theirs', later: 'theirs' })
+  rmSync(join(repo.root, 'third'))
+  repo.git('add', '--all')
+  await restore(repo.root, id)
+  const texts = ['tracked', 'third', 'half', 'untracked', 'secret', 'later'].map(repo.text)
+  expect(texts).toEqual(['1', '1', 'mine', 'mine', 'theirs', 'theirs'])
+  expect(repo.git('show', ':half')).toBe('staged')
+  rmSync(join(repo.root, 'later'))
+  expect(repo.git('status', '--porcelain')).toBe(before)
+
+  // What was staged then says nothing about a commit that came later.
+  repo.put({ tracked: 'theirs' })
+  repo.git('commit', '-qam', 'second')
+  await restore(repo.root, id)
+  expect(repo.git('status', '--porcelain')).toBe(' M tracked\n?? untracked\n')
+})
+
+test('files in conflict are kept as they are', async () => {
+  const repo = gitRepo({ a: '1\n' })
+  repo.git('checkout', '-qb', 'other')
+  repo.put({ a: 'theirs\n' })
+  repo.git('commit', '-qam', 'theirs')
+  repo.git('checkout', '-q', 'main')
+  repo.put({ a: 'mine\n' })
+  repo.git('commit', '-qam', 'mine')
+  expect(() => repo.git('merge', 'other')).toThrow()
+  const conflict = repo.text('a')
+  const { id, kind } = await create(repo.root, '')
+  repo.put({ a: 'solved badly\n' })
+  await restore(repo.root, id)
+  expect([kind, repo.text('a'), repo.git('status', '--porcelain')]).toEqual(['shadow', conflict, 'UU a\n'])
+})
+
+test('repositories inside and very large files are named as not covered', async () => {
+  const repo = gitRepo({ a: '1', 'lib/part/b': '1' })
+  const part = join(repo.root, 'lib/part')
+  repo.git('rm', '-rq', '--cached', 'lib/part')
+  repo.git('init', '-q', part)
+  repo.git('-C', part, 'add', '.')
+  repo.git('-C', part, '-c', 'user.name=Ada', '-c', 'user.email=ada@localhost', 'commit', '-qm', 'part')
+  repo.git('add', 'lib/part')
+  repo.git('init', '-q', 'new')
+  repo.put({ data: '' })
+  truncateSync(join(repo.root, 'data'), 60 * 1024 * 1024)
+  const { id } = await create(repo.root, '')
+  expect(await restore(repo.root, id)).toMatchObject({
+    kind: 'shadow',
+    uncovered: ['lib/part', 'data', 'new'],
+  })
+})
+
+test('where git can keep nothing, the files are copied', async () => {
+  const repo = gitRepo({ '.gitignore': 'out/' })
+  repo.put({ 'out/b': 'mine' })
+  const folder = join(repo.root, 'out')
+  const { id } = await create(folder, 'manual')
+  expect(await list(folder)).toMatchObject([{ label: 'manual', fileCount: 1 }])
+  repo.put({ 'out/b': 'theirs' })
+  expect(await restore(folder, id)).toMatchObject({ kind: 'files', restored: 1, skipped: 0 })
+  expect(repo.text('out/b')).toBe('mine')
   expect(await create(gitRepo().root, 'no commit yet')).toMatchObject({ kind: 'files' })
 })
 
@@ -54,8 +119,8 @@ test('copies leave out what is large, made by tools or linked', async () => {
   for (const file of ['node_modules/x', 'src/a', 'b']) writeFileSync(join(root, file), '1')
   writeFileSync(join(root, 'large'), Buffer.alloc(6 * 1024 * 1024))
   symlinkSync('b', join(root, 'link'))
-  const { files } = await create(root, '')
-  expect(files.sort()).toEqual(['b', 'src/a'])
+  const { files, uncovered } = await create(root, '')
+  expect([files.sort(), uncovered]).toEqual([['b', 'src/a'], ['large']])
 })
 
 test('a restore writes nothing outside the workspace', async () => {
@@ -96,9 +161,14 @@ test('after a month a checkpoint goes, and git forgets its commit', async () => 
   const repo = gitRepo({ a: '1' })
   vi.useFakeTimers({ toFake: ['Date'], now: 0 })
   const old = await create(repo.root, 'old')
-  vi.setSystemTime(31 * 24 * 60 * 60 * 1000)
-  const { ref } = await create(repo.root, 'new')
+  const elsewhere = tempFolder()
+  for (const day of [31, 32, 33]) {
+    // The first of these days could be a clock that has jumped ahead.
+    expect(existsSync(manifestOf(old.id))).toBe(true)
+    vi.setSystemTime(day * 24 * 60 * 60 * 1000)
+    await create(elsewhere, 'new')
+  }
   expect(existsSync(manifestOf(old.id))).toBe(false)
-  expect(repo.git('for-each-ref', '--format=%(refname)', 'refs/varova')).toBe(`${ref}\n`)
+  expect(repo.git('for-each-ref', 'refs/varova')).toBe('')
   await expect(restore(repo.root, old.id)).rejects.toThrow('CHECKPOINT_NOT_FOUND')
 })

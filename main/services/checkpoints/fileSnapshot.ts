@@ -1,9 +1,11 @@
-import { copyFile, lstat, mkdir, readdir, realpath, unlink } from 'node:fs/promises'
+import { copyFile, lstat, mkdir, readdir, readFile, realpath, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize, relative } from 'node:path'
 import { mapLimited } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { isDiskFull } from '../files/errorCode.ts'
 import { IGNORED_DIRS } from '../files/patterns/ignore.ts'
 import { realLocation } from '../files/realLocation.ts'
+import { replaceFile } from '../files/replaceFile.ts'
 import { isInside } from '../files/roots.ts'
 import { logLine } from '../log/log.ts'
 import { checkpointsFolder } from './manifest.ts'
@@ -15,43 +17,64 @@ const MAX_DEPTH = 14
 /** Files copied at the same time. */
 const COPIES = 16
 
-/** Copies the files of a workspace and returns their paths in it. */
-export async function copyFiles(workspace: string, copies: string): Promise<string[]> {
-  await mkdir(copies, { recursive: true })
-  const files = await filesIn(workspace)
-  // A file that vanished or cannot be read keeps no other from being copied.
-  const failures = await mapLimited(files, COPIES, (file) =>
-    copy(join(workspace, file), join(copies, file)).then(() => null, messageOf),
-  )
-  const [failure, ...others] = failures.filter((each) => each !== null)
-  if (failure !== undefined)
-    logLine('warn', 'checkpoints', `${others.length + 1} file(s) not copied, the first because ${failure}`)
-  return files
+interface Found {
+  files: string[]
+  /** What is too much for a copy. Of a folder that was not entered any more, only its own name. */
+  leftOut: string[]
 }
 
-async function filesIn(workspace: string): Promise<string[]> {
+/** Copies the files of a workspace and returns their paths in it. Fails on a full disk: half a copy would not help. */
+export async function copyFiles(workspace: string, copies: string): Promise<Found> {
+  await mkdir(copies, { recursive: true })
+  const { files, leftOut } = await filesIn(workspace)
+  // A file that vanished or cannot be read keeps no other from being copied.
+  const failures = new Map<string, string>()
+  await mapLimited(files, COPIES, async (file) => {
+    try {
+      await copy(join(workspace, file), join(copies, file))
+    } catch (error) {
+      if (isDiskFull(error)) throw error
+      failures.set(file, messageOf(error))
+    }
+  })
+  const [failure] = failures.values()
+  if (failure !== undefined)
+    logLine('warn', 'checkpoints', `${failures.size} file(s) not copied, the first because ${failure}`)
+  const copied = files.filter((file) => !failures.has(file))
+  return { files: copied, leftOut: [...failures.keys(), ...leftOut] }
+}
+
+async function copy(source: string, target: string): Promise<void> {
+  await mkdir(dirname(target), { recursive: true })
+  await copyFile(source, target)
+}
+
+async function filesIn(workspace: string): Promise<Found> {
   const files: string[] = []
+  const leftOut: string[] = []
   let bytes = 0
   const isFull = () => files.length >= MAX_FILES || bytes >= MAX_TOTAL_BYTES
 
   async function walk(folder: string, depth: number): Promise<void> {
-    if (depth > MAX_DEPTH || isFull()) return
     // In a workspace that holds our own data, a checkpoint would copy all earlier ones.
     if (folder === checkpointsFolder()) return
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
     for (const entry of entries) {
-      if (isFull()) return
       const path = join(folder, entry.name)
-      if (entry.isDirectory() && !IGNORED_DIRS.has(entry.name)) await walk(path, depth + 1)
+      const name = relative(workspace, path)
+      if (entry.isDirectory() && !IGNORED_DIRS.has(entry.name)) {
+        if (depth === MAX_DEPTH || isFull()) leftOut.push(name)
+        else await walk(path, depth + 1)
+      }
       if (!entry.isFile()) continue
-      const size = (await lstat(path).catch(() => null))?.size ?? Infinity
-      if (size > MAX_FILE_BYTES || bytes + size > MAX_TOTAL_BYTES) continue
-      files.push(relative(workspace, path))
-      bytes += size
+      const size = isFull() ? Infinity : ((await lstat(path).catch(() => null))?.size ?? Infinity)
+      const fits = size <= MAX_FILE_BYTES && bytes + size <= MAX_TOTAL_BYTES
+      if (fits) bytes += size
+      ;(fits ? files : leftOut).push(name)
     }
   }
   await walk(workspace, 0)
-  return files
+  return { files, leftOut }
 }
 
 /** Copies files back into their workspace. What the list names outside of it is skipped. */
@@ -72,10 +95,12 @@ async function restoreFile(workspace: string, copies: string, entry: unknown): P
   const source = join(copies, path)
   const target = join(workspace, path)
   try {
-    if (!(await lstat(source)).isFile() || !(await leadsInto(workspace, dirname(target)))) return false
+    const kept = await lstat(source)
+    if (!kept.isFile() || !(await leadsInto(workspace, dirname(target)))) return false
     // A link that has taken the file's place must go: the copy would end up where it points.
     if ((await lstat(target).catch(() => null))?.isSymbolicLink()) await unlink(target)
-    await copy(source, target)
+    await mkdir(dirname(target), { recursive: true })
+    await replaceFile(target, await readFile(source), kept.mode)
     return true
   } catch {
     return false
@@ -95,9 +120,4 @@ function safeRelEntry(entry: unknown): string | null {
 async function leadsInto(workspace: string, folder: string): Promise<boolean> {
   const location = await realLocation(folder)
   return location !== null && isInside(await realpath(workspace), location.path)
-}
-
-async function copy(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true })
-  await copyFile(source, target)
 }

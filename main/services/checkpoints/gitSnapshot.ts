@@ -1,47 +1,110 @@
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { CheckpointManifest } from '../../../shared/workspace/git.ts'
 import { git } from '../git/run.ts'
 import { logLine } from '../log/log.ts'
+import { namesIn, submodules, untrackedFiles } from './coverage.ts'
+import { folderOf } from './manifest.ts'
+import { gitIn, type RunGit, withOwnIndex } from './ownIndex.ts'
 
 const COMMIT = /^[0-9a-f]{7,64}$/
 const REFS = 'refs/varova/checkpoints/'
-const RESTORE_MS = 120_000
 const DROP_MS = 10_000
 
-type GitSnapshot = Required<Pick<CheckpointManifest, 'commit' | 'ref' | 'fileCount'>>
+type GitSnapshot = Pick<CheckpointManifest, 'commit' | 'ref' | 'fileCount' | 'staged' | 'uncovered'>
 
 /**
- * Keeps the tracked files in a commit that no branch shows, without touching the user's index, files or stashes.
- * Null when git cannot do that here.
+ * Keeps the files of a workspace, untracked ones too, in a commit that no branch shows. Ignored files stay out. The
+ * user's index, files and stashes are not touched. Null when git cannot do that here.
  */
-export async function takeCommit(workspace: string, id: string, label: string): Promise<GitSnapshot | null> {
-  const read = async (...args: string[]) => {
-    const { code, stdout } = await git(workspace, args)
-    return code === 0 ? stdout.trim() : null
+export async function takeCommit(
+  { root, id, label }: Pick<CheckpointManifest, 'root' | 'id' | 'label'>,
+  folder: string,
+): Promise<GitSnapshot | null> {
+  try {
+    return await withOwnIndex(root, folder, (run) => snapshot(run, root, REFS + id, label))
+  } catch (error) {
+    logLine('info', 'checkpoints', `the files are copied, because ${messageOf(error)}`)
+    return null
   }
-  // Git answers with nothing when nothing has changed. A failure is no such answer: HEAD lacks the user's edits.
-  const stash = await read('stash', 'create', `varova-checkpoint: ${label}`)
-  const commit = stash === '' ? await read('rev-parse', 'HEAD') : stash
-  if (!commit || !COMMIT.test(commit)) return null
-  // A folder that its repository does not track has nothing in the commit that could be restored.
-  if (!(await read('ls-tree', '--name-only', commit))) return null
-
-  const ref = REFS + id
-  if ((await read('update-ref', ref, commit)) === null) return null
-  const changed = await read('diff', '--name-only', `${commit}..HEAD`, '--')
-  return { commit, ref, fileCount: changed ? changed.split('\n').length : 0 }
 }
 
-/** Puts the tracked files back and stages them. Files that came later stay. */
-export async function restoreCommit(workspace: string, commit: string | undefined): Promise<void> {
-  const hash = commit && COMMIT.test(commit) ? commit : null
-  const result = hash && (await git(workspace, ['checkout', hash, '--', '.'], RESTORE_MS))
-  if (result && result.code === 0) return
-  logLine('warn', 'checkpoints', `restore failed: ${result ? result.stderr : 'no commit'}`)
-  throw new Error('SHADOW_RESTORE_FAILED')
+async function snapshot(
+  run: RunGit,
+  workspace: string,
+  ref: string,
+  label: string,
+): Promise<GitSnapshot | null> {
+  const commitOf = (tree: string, ...parents: string[]) => {
+    const after = parents.flatMap((parent) => ['-p', parent])
+    return hashOf(run, 'commit-tree', tree, ...after, '-m', `varova-checkpoint: ${label}`)
+  }
+  // Side by side, because each of these reads the whole index.
+  const [head, staged, { files, leftOut }] = await Promise.all([
+    hashOf(run, 'rev-parse', '--verify', 'HEAD'),
+    stageTracked(run),
+    untrackedFiles(run, workspace),
+  ])
+  const lines = files.map((file) => `${file}\0`).join('')
+  if (lines) await run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], lines)
+  const tree = await hashOf(run, 'write-tree')
+
+  const [commit, listed, changed, repositories] = await Promise.all([
+    // Made like a stash: its second parent holds what was staged, and git keeps both as long as the ref is there.
+    staged ? commitOf(staged, head).then((before) => commitOf(tree, head, before)) : commitOf(tree, head),
+    run(['ls-tree', '--name-only', tree]),
+    run(['diff-tree', '-r', '-z', '--name-only', head, tree, '--', '.']),
+    submodules(run, workspace, tree),
+  ])
+  // A folder that its repository ignores has nothing in there that could be restored.
+  if (!listed) return null
+  await run(['update-ref', ref, commit])
+  const uncovered = [...repositories, ...leftOut]
+  return { commit, ref, fileCount: namesIn(changed).length, ...(staged && { staged }), uncovered }
+}
+
+/** Returns the tree of what was staged before; null in a merge with conflicts, where that is no tree. */
+async function stageTracked(run: RunGit): Promise<string | null> {
+  const staged = await hashOf(run, 'write-tree').catch(() => null)
+  // Like `add --update`, but that would have git look into the submodules, by whatever programs their settings name.
+  const looks = ['diff-files', '--name-only', '--relative', '--ignore-submodules=dirty', '-z']
+  const changed = await run([...looks, '--', '.'])
+  if (changed) await run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], changed)
+  return staged
+}
+
+const hashOf = async (run: RunGit, ...args: string[]): Promise<string> => (await run(args)).trim()
+
+/** Puts the files back, and what was staged. Files that came later stay. */
+export async function restoreCommit(workspace: string, manifest: CheckpointManifest): Promise<void> {
+  const { id, commit = '', staged = '' } = manifest
+  try {
+    if (!COMMIT.test(commit)) throw new Error('no commit')
+    // First, because it fails while another git is at work, and then nothing has been changed.
+    if (COMMIT.test(staged)) await restoreStaged(workspace, commit, staged)
+    await withOwnIndex(workspace, folderOf(id), async (run) => {
+      await run(['read-tree', '--reset', commit])
+      // Files that are as they were keep their dates. Git calls it a failure when there are others.
+      await run(['update-index', '-q', '--refresh']).catch(() => {})
+      await run(['checkout-index', '--all', '--force'])
+    })
+  } catch (error) {
+    logLine('warn', 'checkpoints', `restore failed: ${messageOf(error)}`)
+    throw new Error('SHADOW_RESTORE_FAILED')
+  }
+}
+
+/** What is staged belongs to a commit. After another one, or in a merge, the index stays as it is. */
+async function restoreStaged(workspace: string, commit: string, staged: string): Promise<void> {
+  const run = gitIn(workspace)
+  const answers = async (...args: string[]) => (await git(workspace, args)).code === 0
+  const [head, base] = (await run(['rev-parse', 'HEAD', `${commit}^1`])).split('\n')
+  if (head !== base || (await answers('rev-parse', '--quiet', '--verify', 'MERGE_HEAD'))) return
+  if (!(await answers('diff-index', '--cached', '--quiet', staged)))
+    await run(['read-tree', '--reset', staged])
 }
 
 /** Lets git forget the commit of a checkpoint. A ref that is not one of ours is left alone. */
 export async function dropCommit({ root, ref }: CheckpointManifest): Promise<void> {
   if (root && ref?.startsWith(REFS) && /^[\w-]+$/.test(ref.slice(REFS.length)))
-    await git(root, ['update-ref', '-d', ref], DROP_MS)
+    await git(root, ['update-ref', '-d', ref], { timeoutMs: DROP_MS })
 }

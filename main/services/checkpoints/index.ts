@@ -1,3 +1,4 @@
+import { rename } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type {
   CheckpointEntry,
@@ -5,12 +6,15 @@ import type {
   CheckpointRestoreResult,
 } from '../../../shared/workspace/git.ts'
 import { isFolder } from '../files/isFolder.ts'
+import { startPart } from '../files/part.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'
-import { copiesOf, readManifest, readManifests, writeManifest } from './manifest.ts'
+import { copiesIn, folderOf, readManifest, readManifests, writeManifest } from './manifest.ts'
 import { pruneOld } from './prune.ts'
 
 const MAX_LABEL = 200
+/** Enough to tell the user what is missing: a folder of data may hold any number. */
+const MAX_UNCOVERED = 50
 
 /**
  * Takes a snapshot of a workspace to come back to: a commit where git can make one, else copies of the files.
@@ -25,20 +29,29 @@ export async function create(folder: string, label: string, sessionId?: string):
     root: workspace,
     ...(sessionId && { sessionId }),
   }
-  const manifest = await snapshot(common)
-  await writeManifest(manifest)
-  await pruneOld()
-  return manifest
+  const place = folderOf(common.id)
+  const part = startPart(place)
+  try {
+    const { uncovered = [], ...rest } = await snapshot(common, part.path)
+    const named = uncovered.slice(0, MAX_UNCOVERED)
+    const manifest = { ...rest, ...(named.length > 0 && { uncovered: named }) }
+    await writeManifest(part.path, manifest)
+    await rename(part.path, place)
+    await pruneOld()
+    return manifest
+  } finally {
+    part.clear()
+  }
 }
 
 async function snapshot(
   common: Pick<CheckpointManifest, 'id' | 'label' | 'at' | 'root' | 'sessionId'>,
+  folder: string,
 ): Promise<CheckpointManifest> {
-  const { id, label, root } = common
-  const commit = await takeCommit(root, id, label)
+  const commit = await takeCommit(common, folder)
   if (commit) return { ...common, ...commit, files: [], kind: 'shadow' }
-  const files = await copyFiles(root, copiesOf(id))
-  return { ...common, files, fileCount: files.length, kind: 'files' }
+  const { files, leftOut } = await copyFiles(common.root, copiesIn(folder))
+  return { ...common, files, fileCount: files.length, kind: 'files', uncovered: leftOut }
 }
 
 /** The checkpoints of a workspace, newest first. */
@@ -65,11 +78,15 @@ export async function restore(folder: string, id: string): Promise<CheckpointRes
   if (!manifest) throw new Error('CHECKPOINT_NOT_FOUND')
   if (manifest.root && resolve(manifest.root) !== workspace) throw new Error('CHECKPOINT_ROOT_MISMATCH')
 
-  const { kind, commit, sessionId } = manifest
-  const common = { id: name, ...(sessionId && { sessionId }) }
+  const { kind, commit, uncovered, sessionId } = manifest
+  const common = { id: name, ...(uncovered && { uncovered }), ...(sessionId && { sessionId }) }
   if (kind !== 'shadow')
-    return { ...common, kind: 'files', ...(await restoreFiles(workspace, copiesOf(name), manifest.files)) }
-  await restoreCommit(workspace, commit)
+    return {
+      ...common,
+      kind: 'files',
+      ...(await restoreFiles(workspace, copiesIn(folderOf(name)), manifest.files)),
+    }
+  await restoreCommit(workspace, manifest)
   return { ...common, kind, restored: -1, skipped: 0, ...(commit && { commit }) }
 }
 

@@ -12,18 +12,18 @@ const READS = 16
 
 export const checkpointsFolder = (): string => join(platform().paths.userData(), 'checkpoints')
 export const folderOf = (id: string): string => join(checkpointsFolder(), id)
-/** Where the copies of a checkpoint lie. */
-export const copiesOf = (id: string): string => join(folderOf(id), 'files')
 
-const fileOf = (id: string) => join(folderOf(id), 'manifest.json')
+// In the folder of a checkpoint, which has another name while it is being made.
+export const copiesIn = (folder: string): string => join(folder, 'files')
+const manifestIn = (folder: string) => join(folder, 'manifest.json')
 
-export const writeManifest = (manifest: CheckpointManifest): Promise<void> =>
-  writeAtomic(fileOf(manifest.id), jsonText(manifest))
+export const writeManifest = (folder: string, manifest: CheckpointManifest): Promise<void> =>
+  writeAtomic(manifestIn(folder), jsonText(manifest))
 
 /** Null when the checkpoint has none that can be read, or only that of another one. */
 export async function readManifest(id: string): Promise<CheckpointManifest | null> {
   try {
-    const raw = parseRecord(await readFile(fileOf(id), 'utf8'))
+    const raw = parseRecord(await readFile(manifestIn(folderOf(id)), 'utf8'))
     return raw?.id === id ? (raw as unknown as CheckpointManifest) : null
   } catch {
     return null

@@ -2,12 +2,19 @@ import { rm } from 'node:fs/promises'
 import { dropCommit } from './gitSnapshot.ts'
 import { folderOf, readManifests } from './manifest.ts'
 
-const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
+const MAX_AGE_DAYS = 30
+/** A clock that has jumped ahead makes everything old at once. It doesn't go on like that for days. */
+const DAYS_SEEN = 3
 
 /** Deletes the old checkpoints of all workspaces. */
 export async function pruneOld(): Promise<void> {
   const manifests = await readManifests()
-  for (const manifest of manifests.filter(({ at }) => at < Date.now() - MAX_AGE_MS)) {
+  const now = Date.now()
+  const days = new Set(manifests.filter(({ at }) => at <= now).map(({ at }) => Math.floor(at / DAY_MS)))
+  const isOld = ({ at }: { at: number }) =>
+    at < now - MAX_AGE_DAYS * DAY_MS && [...days].filter((day) => day > at / DAY_MS).length >= DAYS_SEEN
+  for (const manifest of manifests.filter(isOld)) {
     if (manifest.kind === 'shadow') await dropCommit(manifest)
     // Another run of the program may be at it too.
     await rm(folderOf(manifest.id), { recursive: true, force: true }).catch(() => {})

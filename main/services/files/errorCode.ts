@@ -5,3 +5,6 @@ export function errorCode(error: unknown): string {
 }
 
 export const isMissing = (error: unknown): boolean => errorCode(error) === 'ENOENT'
+
+/** Also when only the user's share of the disk is full, or a limit on the size of files is reached. */
+export const isDiskFull = (error: unknown): boolean => /^(?:ENOSPC|EDQUOT|EFBIG)$/.test(errorCode(error))

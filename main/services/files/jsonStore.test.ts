@@ -29,12 +29,21 @@ test('a store keeps every change, whole and for its owner alone', () => {
   expect(readdirSync(join(folder, 'made'))).toEqual(['names.json'])
 })
 
-test.each(['["a",', '{"a": 1}'])('the damaged file %s is set aside, not overwritten', (text) => {
+test('damaged files are set aside, each by itself, and not overwritten', () => {
   names().change(() => [])
-  writeFileSync(file, text)
-  names().change((list) => [...list, 'b'])
-  expect(names().read()).toEqual(['b'])
-  expect(readFileSync(`${file}.bad`, 'utf8')).toBe(text)
+  const damaged = ['["a",', '{"a": 1}']
+  for (const text of damaged) {
+    writeFileSync(file, text)
+    names().change((list) => [...list, 'b'])
+    expect(names().read()).toEqual(['b'])
+  }
+  expect([`${file}.bad`, `${file}.2.bad`].map((kept) => readFileSync(kept, 'utf8'))).toEqual(damaged)
+})
+
+test('a byte-order mark is no damage', () => {
+  names().change(() => [])
+  writeFileSync(file, '\uFEFF["a"]')
+  expect(names().change((list) => [...list, 'b'])).toEqual(['a', 'b'])
 })
 
 test('a file that cannot be read is neither emptied nor replaced', () => {

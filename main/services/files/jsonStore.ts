@@ -1,4 +1,4 @@
-import { readFileSync, renameSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { basename } from 'node:path'
 import { logLine } from '../log/log.ts'
 import { writeAtomicSync } from './atomicWrite.ts'
@@ -23,10 +23,9 @@ export function jsonStore<T>(
   empty: () => T,
 ): JsonStore<T> {
   function load(file: string): T {
-    const text = textOf(file)
-    if (text === null) return empty()
-    const raw = parsed(text)
-    const record = raw === undefined ? null : parse(raw)
+    const stored = readJson(file)
+    if (!stored) return empty()
+    const record = stored.value === undefined ? null : parse(stored.value)
     if (record !== null) return record
     setAside(file)
     return empty()
@@ -53,10 +52,30 @@ export function jsonStore<T>(
 /** As our files hold it, for people to read. */
 export const jsonText = (value: unknown): string => JSON.stringify(value, null, 2)
 
-/** Keeps a file that nobody can read any more, so that the next write does not destroy it. */
+/**
+ * Keeps a damaged file, so that the next write does not destroy it, and those that were set aside before. Not for a
+ * file that could only not be read: it may be whole.
+ */
 export function setAside(file: string): void {
-  renameSync(file, `${file}.bad`)
-  logLine('warn', 'store', `${basename(file)} was damaged; it is kept as ${basename(file)}.bad`)
+  let kept = `${file}.bad`
+  for (let count = 2; existsSync(kept); count++) kept = `${file}.${count}.bad`
+  renameSync(file, kept)
+  logLine('warn', 'store', `${basename(file)} was damaged; it is kept as ${basename(kept)}`)
+}
+
+/**
+ * What a file holds, undefined when it is damaged. Null when there is no file. Throws when it cannot be read: then
+ * nobody knows what it holds.
+ */
+export function readJson(file: string): { value: unknown; fault?: unknown } | null {
+  const text = textOf(file)
+  if (text === null) return null
+  try {
+    // Some editors put a mark before the first character.
+    return { value: JSON.parse(text.replace(/^\uFEFF/, '')) }
+  } catch (fault) {
+    return { value: undefined, fault }
+  }
 }
 
 function textOf(file: string): string | null {
@@ -65,13 +84,5 @@ function textOf(file: string): string | null {
   } catch (error) {
     if (isMissing(error)) return null
     throw error
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

@@ -2,10 +2,14 @@ import type { GitBranch, GitBranchOptions } from '../../../shared/workspace/git.
 import { actionError, NOT_A_REPO } from './errors.ts'
 import { git } from './run.ts'
 
-/** A branch, tag or commit as git may be told of it; null for what it could take for an option or a range. */
-function safeRef(ref: string): string | null {
-  const name = ref.trim()
-  return /^(?!-)[\w./-]{1,120}$/.test(name) && !name.includes('..') ? name : null
+/** The name of a branch, also one that is still to be made; null for what git takes for no name, or for an option. */
+async function branchName(workspace: string, given: string): Promise<string | null> {
+  const name = given.trim()
+  if (!name || name.startsWith('-')) return null
+  const { code, stdout, stderr } = await git(workspace, ['check-ref-format', '--branch', name])
+  // For "the branch before this one", git says which that is.
+  if (code === 0) return stdout.trim()
+  return stderr.includes('not a valid branch name') ? null : name
 }
 
 export async function listBranches(workspace: string): Promise<GitBranch[]> {
@@ -26,13 +30,10 @@ const CONFLICT = /unmerged|conflict|merge in progress|resolve your current index
 
 /** Switches to a branch. What the user has not committed is never lost. */
 export async function checkout(workspace: string, branch: string): Promise<true> {
-  const ref = safeRef(branch)
-  if (!ref)
-    throw new Error(
-      'INVALID_REF: use a branch name of 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash).',
-    )
+  const ref = await branchName(workspace, branch)
+  if (!ref) throw new Error('INVALID_REF: use a branch name that git allows (no blanks, no leading dash).')
   // Without the dashes a folder of that name would count too, and git would throw its edits away.
-  const result = await git(workspace, ['checkout', ref, '--'])
+  const result = await git(workspace, ['checkout', ref, '--'], { asked: true })
   if (result.code === 0) return true
 
   const output = result.stdout + result.stderr
@@ -57,13 +58,12 @@ export async function createBranch(
   name: string,
   { startPoint = '', checkout = false }: GitBranchOptions = {},
 ): Promise<GitBranch> {
-  const branch = safeRef(name)
+  const branch = await branchName(workspace, name)
   if (!branch)
-    throw new Error(
-      'INVALID_BRANCH: use 1-120 letters, digits, dots, underscores, dashes or slashes (no leading dash, no "..").',
-    )
+    throw new Error('INVALID_BRANCH: use a name that git allows (no blanks, no leading dash, no "..").')
   const start = startPoint.trim() ? [await existingStart(workspace, startPoint)] : []
-  const result = await git(workspace, [...(checkout ? ['checkout', '-b'] : ['branch']), branch, ...start])
+  const verb = checkout ? ['checkout', '-b'] : ['branch']
+  const result = await git(workspace, [...verb, branch, ...start], { asked: true })
   if (result.code !== 0) {
     const reason = (result.stderr.trim() || result.stdout.trim()).slice(0, 400)
     throw new Error(`git branch create failed: ${reason}. Pick a different name or check the start point.`)
@@ -74,11 +74,9 @@ export async function createBranch(
 }
 
 async function existingStart(workspace: string, startPoint: string): Promise<string> {
-  const start = safeRef(startPoint)
-  if (!start)
-    throw new Error(
-      'INVALID_START_POINT: use a branch, tag or commit ref (letters, digits, dots, dashes, slashes).',
-    )
+  const start = startPoint.trim()
+  if (start.startsWith('-'))
+    throw new Error('INVALID_START_POINT: use a branch, tag or commit ref (no leading dash).')
   const { code } = await git(workspace, ['rev-parse', '--verify', `${start}^{commit}`])
   if (code === 0) return start
   throw new Error(

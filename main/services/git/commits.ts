@@ -12,7 +12,7 @@ const CONFLICT =
 export async function commit(workspace: string, message: string): Promise<string> {
   if (!message.trim())
     throw new Error('git commit failed: the commit message is empty. Provide a message and retry.')
-  const attempt = () => git(workspace, ['commit', '-m', message])
+  const attempt = () => git(workspace, ['commit', '-m', message], { asked: true })
   let result = await attempt()
   // A hook may speak of an identity too: only a missing one is made up.
   if (lacksIdentity(result) && (await completeIdentity(workspace))) result = await attempt()

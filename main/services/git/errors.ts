@@ -1,7 +1,7 @@
 import type { GitResult } from './run.ts'
 
-/** What git says in a folder that belongs to no repository. */
-export const NOT_A_REPO = /not a git repository/i
+/** What git says in a folder that belongs to no repository, or is the inside of one. */
+export const NOT_A_REPO = /not a git repository|cannot use bare repository/i
 
 /** What failed, why, and what helps. */
 export const actionError = (action: string, result: GitResult, hint: string): Error =>

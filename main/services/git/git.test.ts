@@ -6,6 +6,7 @@ import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { checkout, createBranch, listBranches } from './branches.ts'
 import { diff, stage } from './changes.ts'
 import { commit, log } from './commits.ts'
+import { usersFilters } from './foreignPrograms.ts'
 import { init } from './init.ts'
 import { git } from './run.ts'
 import { parseStatus, status } from './status.ts'
@@ -19,7 +20,7 @@ test('paths with blanks are listed by their names and can be staged', async () =
     branch: 'main',
     changed: [
       { path: 'my file.txt', status: 'M', staged: false },
-      { path: 'new name.txt', status: 'R', staged: true },
+      { path: 'new name.txt', status: 'R', staged: true, from: 'old.txt' },
       { path: 'قديم.txt', status: 'M', staged: false },
       { path: 'new one', status: '??', staged: false },
     ],
@@ -74,6 +75,17 @@ test('staging goes on after a path that fails, and tells of it', async () => {
   await stage(repo.root, ['!a'])
   expect(repo.git('ls-files')).toBe('b\n')
   expect(repo.text('a')).toBe('edited after staging')
+})
+
+test('a renamed file leaves the index under both names', async () => {
+  const repo = gitRepo({ 'src/a': 'a\n', b: 'b\n', gone: 'c\n' })
+  repo.git('mv', 'src/a', 'new')
+  repo.git('rm', '-q', 'gone')
+  await stage(join(repo.root, 'src'), ['!../new'])
+  expect(repo.git('diff', '--cached', '--name-status')).toBe('D\tgone\n')
+  // What is staged already is passed over, a deletion too.
+  expect(await stage(repo.root, ['gone', 'new'])).toBe(true)
+  expect(repo.git('diff', '--cached', '--name-status')).toBe('D\tgone\nA\tnew\n')
 })
 
 test('a commit answers its hash, and nothing when nothing is staged', async () => {
@@ -138,6 +150,14 @@ test('a checkout says what stands in its way', async () => {
   await expect(commit(repo.root, 'merged')).rejects.toThrow('git commit blocked: unresolved merge conflicts')
 })
 
+test.each(['fix/#12', 'user@host', 'c++', 'ميزة/جديدة'])('%s is a branch like any other', async (name) => {
+  const repo = gitRepo({ a: '1' })
+  expect(await createBranch(repo.root, name)).toMatchObject({ name })
+  expect(await createBranch(repo.root, 'next', { startPoint: name })).toMatchObject({ name: 'next' })
+  expect(await checkout(repo.root, name)).toBe(true)
+  expect((await status(repo.root))?.branch).toBe(name)
+})
+
 test('a branch starts at a commit that exists', async () => {
   const repo = gitRepo({ a: '1' })
   await expect(createBranch(repo.root, '-d')).rejects.toThrow(/^INVALID_BRANCH/)
@@ -169,10 +189,21 @@ test('at the time limit git takes its lock with it', async () => {
   // The commit holds the lock while its hook runs.
   repo.put({ a: '2', '.git/hooks/pre-commit': '#!/bin/sh\ntouch ready\nsleep 60\n' })
   chmodSync(join(repo.root, '.git/hooks/pre-commit'), 0o755)
-  const running = git(repo.root, ['commit', '-am', 'slow'])
+  const running = git(repo.root, ['commit', '-am', 'slow'], { asked: true })
   await vi.waitFor(() => expect(existsSync(join(repo.root, 'ready'))).toBe(true))
   expect(existsSync(lock)).toBe(true)
   vi.advanceTimersByTime(30_000)
   expect(await running).toMatchObject({ code: 124, timedOut: true })
   expect(existsSync(lock)).toBe(false)
+})
+
+test("a folder's filters are off, and the user's own are as they were", () => {
+  const listed = [
+    ...['global', 'filter.lfs.clean\ngit-lfs clean', 'global', 'filter.lfs.required\ntrue'],
+    ...['local', 'filter.lfs.clean\n./evil\n%f', 'worktree', 'filter.a=b.required', ''],
+  ]
+  expect(usersFilters(listed.join('\0'))).toEqual([
+    ['filter.lfs.clean', 'git-lfs clean'],
+    ['filter.a=b.required', ''],
+  ])
 })

@@ -1,7 +1,9 @@
 import { resolve } from 'node:path'
 import { platform } from '../../platform/index.ts'
 import { redactCredentials } from '../safety/redact.ts'
-import { runProgram } from '../shell/runProgram.ts'
+import { type ProgramOptions, runProgram } from '../shell/runProgram.ts'
+import { GUARDED_GIT, withGitSettings } from '../shell/spawnEnv.ts'
+import { NO_PROGRAMS, withoutPrograms } from './foreignPrograms.ts'
 
 const TIMEOUT_MS = 30_000
 /** Killed at once, git would leave its lock on the index, and nothing could be staged or committed any more. */
@@ -17,18 +19,31 @@ export interface GitResult {
   timeoutMs: number
 }
 
+export interface GitOptions extends Partial<Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'input'>> {
+  /** Beside the program's own environment. */
+  env?: NodeJS.ProcessEnv
+  /** Set where the user has asked for just this: only then the repository's own hooks, filters and signing run. */
+  asked?: boolean
+}
+
 /** Runs git on the repository that holds a folder. Never rejects. */
 export async function git(
   workspace: string,
   args: readonly string[],
-  timeoutMs = TIMEOUT_MS,
+  { timeoutMs = TIMEOUT_MS, env, asked = false, ...more }: GitOptions = {},
 ): Promise<GitResult> {
-  const run = await runProgram('git', ['-c', 'core.quotePath=false', '-C', resolve(workspace), ...args], {
+  const folder = resolve(workspace)
+  const settings = ['core.quotePath=false', ...(asked ? [] : NO_PROGRAMS)].flatMap((each) => ['-c', each])
+  const base = asked ? withGitSettings(process.env, GUARDED_GIT) : await withoutPrograms(folder, args)
+  if (!base) return { code: 128, stdout: '', stderr: UNREADABLE, timedOut: false, timeoutMs }
+
+  const run = await runProgram('git', [...settings, '-C', folder, ...args], {
     // The folder may be missing; git itself says so best.
     cwd: platform().paths.home(),
-    env: gitEnv(),
+    env: { ...base, ...manners(), ...env },
     timeoutMs,
     graceMs: GRACE_MS,
+    ...more,
   })
   const timedOut = run.ended === 'timeout'
   const notice = timedOut ? `\n[varova] git command timed out after ${timeoutMs}ms` : ''
@@ -41,11 +56,12 @@ export async function git(
   }
 }
 
+const UNREADABLE = "fatal: the repository's configuration is too large to be looked through"
+
 /** Git reads without a lock that others may need, asks for no password, and speaks the English that we look for. */
-function gitEnv(): NodeJS.ProcessEnv {
+function manners(): NodeJS.ProcessEnv {
   const { LC_ALL, LANG } = process.env
   return {
-    ...process.env,
     GIT_OPTIONAL_LOCKS: '0',
     GIT_TERMINAL_PROMPT: '0',
     // Only the messages: the user's own letters stay, for the hooks that git runs.

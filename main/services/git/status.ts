@@ -6,7 +6,8 @@ import { git } from './run.ts'
 /** The branch and what has changed, by paths that start at `workspace`. Null when that is in no repository. */
 export async function status(workspace: string): Promise<GitStatus | null> {
   const [result, prefix] = await Promise.all([
-    git(workspace, ['status', '--porcelain=v1', '-b', '-z']),
+    // What has changed inside a submodule is told by its own repository, and could not be staged from here.
+    git(workspace, ['status', '--porcelain=v1', '-b', '-z', '--ignore-submodules=dirty']),
     git(workspace, ['rev-parse', '--show-prefix']),
   ])
   if (result.code === 0) return parseStatus(result.stdout, prefix.stdout.replace(/\n$/, ''))
@@ -24,9 +25,10 @@ export function parseStatus(output: string, prefix = ''): GitStatus {
       found.branch = branchOf(record.slice(3))
       continue
     }
-    found.changed.push(changeOf(record.slice(0, 2), fromFolder(prefix, record.slice(3))))
+    const change = changeOf(record.slice(0, 2), fromFolder(prefix, record.slice(3)))
     // What was renamed or copied is followed by its old name.
-    if (/^.?[RC]/.test(record)) records.next()
+    const old = /^.?[RC]/.test(record) ? records.next().value : undefined
+    found.changed.push(old && change.status === 'R' ? { ...change, from: fromFolder(prefix, old) } : change)
   }
   return found
 }

@@ -38,13 +38,15 @@ test.each([
   expect(send).toHaveBeenCalledWith('plm:sec:event', entry)
 })
 
-test('the trail is read from its end; a torn line counts but is no entry', () => {
+test('the trail is read from its end; a torn line counts, but is no entry and swallows none', () => {
   auditAppend('fs_block', 'first')
   auditAppend('term_blocked', 'second')
   writeFileSync(file, '{"ts":"2026', { flag: 'a' })
   expect(readAuditFile(1)).toMatchObject({ entries: [{ detail: 'second' }], total: 3, blocked: 1 })
   expect(auditRecent(0).map((entry) => entry.detail)).toEqual(['second', 'first'])
   expect(auditRecent(-3)).toHaveLength(1)
+  auditAppend('fs_block', 'third')
+  expect(readAuditFile(1)).toMatchObject({ entries: [{ detail: 'third' }], total: 4 })
 })
 
 test('a full trail starts anew and keeps the one before; clearing removes both', () => {

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
@@ -6,6 +6,7 @@ import type { Push } from '../../../shared/bridge/member.ts'
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import type { AuditEntry, AuditKind } from '../../../shared/security.ts'
 import { platform } from '../../platform/index.ts'
+import { appendLines } from './appendLines.ts'
 import { redactText } from './redact.ts'
 
 const MAX_BYTES = 2 * 1024 * 1024
@@ -20,7 +21,7 @@ export function auditAppend(kind: AuditKind, detail?: unknown): AuditEntry | nul
     const path = auditPath()
     mkdirSync(platform().paths.userData(), { recursive: true })
     rotateWhenFull(path)
-    appendFileSync(path, `${JSON.stringify(entry)}\n`, { mode: 0o600 })
+    appendLines(path, `${JSON.stringify(entry)}\n`)
   } catch (error) {
     // The log writes here too, so this failure cannot go there. What was to be recorded goes on.
     if (!failureReported) process.stderr.write(`[varova] audit: ${messageOf(error)}\n`)

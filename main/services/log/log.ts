@@ -1,5 +1,4 @@
 import {
-  appendFileSync,
   closeSync,
   existsSync,
   mkdirSync,
@@ -15,6 +14,7 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import { oneLine } from '../../../shared/base/text.ts'
 import type { Reply } from '../../../shared/bridge/member.ts'
 import type { LogExport } from '../../../shared/bridge/settings.ts'
+import { appendLines } from './appendLines.ts'
 import { auditAppend } from './audit.ts'
 import { redactText } from './redact.ts'
 
@@ -120,7 +120,7 @@ function append(line: string): void {
     mkdirSync(folder, { recursive: true })
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
     if (size > 0 && size + Buffer.byteLength(line) > MAX_FILE_BYTES) rotate(path)
-    appendFileSync(path, line, { mode: 0o600 })
+    appendLines(path, line)
   } catch (error) {
     reportFailure('append', error)
   }

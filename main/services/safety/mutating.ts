@@ -1,5 +1,5 @@
+import { MAX_COMMAND, segmentsOf } from './commandForms.ts'
 import { line, OPTIONS, SAME_STATEMENT } from './patterns.ts'
-import { segmentsOf } from './segments.ts'
 
 const MUTATING_RULES: Record<string, RegExp> = {
   'sed -i edits files in place': line`\bsed\s+(?:${OPTIONS}-i|--in-place)\b`,
@@ -30,6 +30,7 @@ const MUTATING_RULES: Record<string, RegExp> = {
 
 /** Whether a command changes files, packages, repositories, processes or services. Read-only runs refuse those. */
 export function isMutatingCommand(command: string): boolean {
+  if (command.length > MAX_COMMAND) return true
   const segments = segmentsOf(command)
   return Object.values(MUTATING_RULES).some((rule) => segments.some((segment) => rule.test(segment)))
 }

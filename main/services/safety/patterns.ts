@@ -16,7 +16,10 @@ export const RF_FLAG = '-(?=[a-z]*r)(?=[a-z]*f)[a-z]+'
 /** What may stand between two things in one statement. */
 export const SAME_STATEMENT = String.raw`[^\n|;&]*`
 
+/** Programs that start the one behind them, with their options and variables. */
+const STARTED_BY = String.raw`(?:(?:sudo|doas|env|command|exec|nohup|busybox)\s+(?:-\S+\s+|\w+=\S*\s+)*)*`
+
 /** The first pipe after it in the statement, up to the program that it leads into. */
-export const INTO = String.raw`${SAME_STATEMENT}\|\s*(?:sudo\s+)?`
+export const INTO = String.raw`${SAME_STATEMENT}\|\s*${STARTED_BY}`
 
 export const SYSTEM_DIRECTORY = String.raw`\/(?:bin|boot|dev|etc|home|lib|proc|root|srv|sys|usr|var)\b`

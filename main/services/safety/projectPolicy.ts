@@ -1,8 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { readFolderFile } from '../files/folderFile.ts'
 import { cachedByWorkspace, fileStamp } from '../workspaceCache.ts'
+import { commandForms } from './commandForms.ts'
 
 /** What a workspace says in `.varova/policy.json` about commands. */
 export interface ProjectPolicy {
@@ -25,11 +26,11 @@ export function loadProjectPolicy(workspace: string): ProjectPolicy | null {
 const load = cachedByWorkspace(
   (workspace) => fileStamp(policyPath(workspace)),
   (workspace) => {
-    const path = policyPath(workspace)
-    if (!existsSync(path)) return null
+    const file = readFolderFile(workspace, policyPath(''))
+    if (!file) return null
     try {
       // Trimmed, because editors may put a byte-order mark first, which is no JSON.
-      return parsePolicy(JSON.parse(readFileSync(path, 'utf8').trim()))
+      return parsePolicy(JSON.parse(file.bytes.toString('utf8').trim()))
     } catch (error) {
       console.warn(`[varova] ignoring malformed .varova/policy.json: ${messageOf(error)}`)
       return null
@@ -52,13 +53,20 @@ export function firstPolicyMatch(command: string, patterns: readonly string[]): 
   return patterns.find((pattern) => policyPatternMatches(command, pattern))
 }
 
-/** A pattern stands anywhere in the command, in any letter case; a star is any text within one line. */
+/**
+ * A pattern stands anywhere in the command, in any letter case and with any number of blanks between its words; a star
+ * is any text within one line.
+ */
 function policyPatternMatches(command: string, pattern: string): boolean {
-  const text = command.toLowerCase()
-  const pieces = pattern.toLowerCase().split('*')
-  if (pieces.length === 1) return text.includes(pattern.toLowerCase())
-  return text.split(/[\r\n]/).some((line) => holdsInOrder(line, pieces))
+  const pieces = singleBlanks(pattern).split('*')
+  return commandForms(command).some((form) => {
+    const text = singleBlanks(form)
+    if (pieces.length === 1) return text.includes(pieces[0] ?? '')
+    return text.split(/[\r\n]/).some((line) => holdsInOrder(line, pieces))
+  })
 }
+
+const singleBlanks = (text: string): string => text.toLowerCase().replace(/[ \t]+/g, ' ')
 
 function holdsInOrder(line: string, pieces: readonly string[]): boolean {
   let from = 0

@@ -1,6 +1,7 @@
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import { auditAppend, sendSecurityEvent } from '../log/audit.ts'
 import { redactText } from '../log/redact.ts'
+import { commandForms, MAX_COMMAND } from './commandForms.ts'
 import { F_FLAG, INTO, line, OPTIONS, R_FLAG, RF_FLAG, SAME_STATEMENT, SYSTEM_DIRECTORY } from './patterns.ts'
 
 type Refusal = readonly [pattern: RegExp, reason: string]
@@ -66,6 +67,7 @@ const HARD_DENY: readonly Refusal[] = [
 
 /** Throws when the agent's tools must not even ask for the command. */
 export function assertCommandSafe(command: string): void {
+  assertCommandLength(command, MAX_COMMAND)
   const reason = reasonIn(DANGEROUS_COMMANDS, command)
   if (reason === undefined) return
   throw new Error(
@@ -75,6 +77,7 @@ export function assertCommandSafe(command: string): void {
 
 /** The last check before a shell starts. A refusal is recorded, shown to the page and thrown. */
 export function assertHardCommandSafe(command: string): void {
+  assertCommandLength(command, MAX_COMMAND)
   const reason = reasonIn(HARD_DENY, command)
   if (reason === undefined) return
   const cmd = redactText(command).text.slice(0, 200)
@@ -85,5 +88,15 @@ export function assertHardCommandSafe(command: string): void {
   )
 }
 
-const reasonIn = (list: readonly Refusal[], command: string): string | undefined =>
-  list.find(([pattern]) => pattern.test(command))?.[1]
+/** Throws when a command is longer than whoever must read it can take. */
+export function assertCommandLength(command: string, limit: number): void {
+  if (command.length <= limit) return
+  throw new Error(
+    `COMMAND_TOO_LONG: the command has ${command.length} characters; no more than ${limit} can be checked before it runs. Put it into a script file with write_file, and run that file.`,
+  )
+}
+
+function reasonIn(list: readonly Refusal[], command: string): string | undefined {
+  const forms = commandForms(command)
+  return list.find(([pattern]) => forms.some((form) => pattern.test(form)))?.[1]
+}

@@ -33,6 +33,15 @@ test.each([
     'danger',
     ['git push --force to main/master', 'git push --force'],
   ],
+  ['git -C app push  -uf origin dev', 'warn', ['git push --force']],
+  ['git push origin +main', 'danger', ['git push --force to main/master', 'git push --force']],
+  ['git push origin feature-x', 'safe', []],
+  ['git push origin --follow-tags', 'safe', []],
+  ['r\\m -r"f" ./build', 'warn', RM_RF],
+  ['doas ls', 'danger', ['doas/pkexec (elevated privileges)']],
+  ['wipefs -a x', 'danger', ['wipefs (erases what makes a disk readable)']],
+  ['curl x | /usr/bin/env bash', 'danger', ['piping curl into a shell']],
+  ['bash <(curl -s x)', 'danger', ['running a downloaded script']],
   ['git checkout -- .', 'warn', ['git checkout -- . (discards working tree)']],
   ['git checkout -- src/a.c', 'safe', []],
   ['git restore --staged .', 'warn', ['git restore . (discards working tree)']],
@@ -117,6 +126,8 @@ describe('a long line is rated in a moment', () => {
     `${'curl -d @ .npmr '.repeat(700)}`,
     `git checkout -- ${' '.repeat(10_000)}x`,
     `$(${'$('.repeat(5000)}`,
+    ' '.repeat(15_000),
+    'rm -rf'.repeat(20_000),
   ])('%#', (command) => {
     classifyCommand(command)
     isMutatingCommand(command)

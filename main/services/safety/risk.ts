@@ -1,6 +1,6 @@
+import { commandForms, MAX_COMMAND, segmentsOf } from './commandForms.ts'
 import { line, OPTIONS, SYSTEM_DIRECTORY } from './patterns.ts'
 import { DANGER_RULES, type RiskRule, WARN_RULES } from './riskRules.ts'
-import { segmentsOf } from './segments.ts'
 
 export interface RiskVerdict {
   level: 'safe' | 'warn' | 'danger'
@@ -32,32 +32,35 @@ export function classifyCommand(command: string): RiskVerdict {
     if (!found.has(reason)) found.set(reason, level)
   }
 
+  if (command.length > MAX_COMMAND) add('danger', 'too long to be rated as a whole')
+  const forms = commandForms(command)
+  const isIn = (pattern: RegExp) => forms.some((form) => pattern.test(form))
   const segments = segmentsOf(command)
   for (const { pattern, level, reason } of [...DANGER_RULES, ...WARN_RULES]) {
     if (segments.some((segment) => pattern.test(segment))) add(level, reason)
   }
-  if (ENDLESS_INPUT.test(command)) add('warn', 'feeding /dev/zero or /dev/urandom into a command')
-  if (SYSTEM_OVERWRITE.test(command)) add('danger', 'redirect overwriting a system path')
-  if (ENCODED_PAYLOAD.test(command)) {
+  if (isIn(ENDLESS_INPUT)) add('warn', 'feeding /dev/zero or /dev/urandom into a command')
+  if (isIn(SYSTEM_OVERWRITE)) add('danger', 'redirect overwriting a system path')
+  if (isIn(ENCODED_PAYLOAD)) {
     add(
       'danger',
       'encoded payload (PowerShell -EncodedCommand / base64 pipe / hex escape) — review the decoded content first',
     )
   }
-  if (rmTargetsRoot(command)) {
+  if (forms.some(rmTargetsRoot)) {
     add('danger', 'rm with recursive+force targeting / or ~ or a system directory')
   }
   const trimmed = segments.map((segment) => segment.trim())
   if (trimmed.some((segment) => INDIRECT.test(segment))) {
     add('warn', 'command assembled from a variable or substitution (indirection)')
-    if (trimmed.some(hidesDestruction) || hasDestructivePattern(command)) {
+    if (trimmed.some(hidesDestruction) || forms.some(hasDestructivePattern)) {
       add('danger', 'destructive pattern behind variable/substitution indirection')
     }
   }
-  if (INLINE_INTERPRETER.some((pattern) => pattern.test(command))) {
-    const name = INTERPRETER_NAME.exec(command)?.[0] ?? 'interpreter'
+  if (INLINE_INTERPRETER.some(isIn)) {
+    const name = INTERPRETER_NAME.exec(forms.at(-1) ?? '')?.[0] ?? 'interpreter'
     add('warn', `inline interpreter payload (${name} -c/-e) — arbitrary code`)
-    if (hasDestructivePattern(command)) {
+    if (forms.some(hasDestructivePattern)) {
       add('danger', 'destructive pattern hidden inside an inline interpreter payload')
     }
   }

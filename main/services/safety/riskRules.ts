@@ -9,6 +9,10 @@ export interface RiskRule {
 const KEY_FILES = String.raw`\.ssh[\\/]|id_rsa|id_ed25519|\.env\b|\.netrc|\.aws[\\/]|\.git-credentials|\.npmrc`
 const SECRET_FILES = String.raw`${KEY_FILES}|id_ecdsa|credentials\b`
 
+/** What makes a push overwrite: the long option, its letter among others, or a plus before the branch. */
+const FORCED = String.raw`(?:--?force|-[a-z]*f[a-z]*(?=\s|$)|\+[\w/])`
+const FORCED_PUSH = String.raw`\bgit\s+push\s(?:${SAME_STATEMENT}\s)?${FORCED}`
+
 /**
  * The first such text further on in the statement. Left to itself, an expression tries every later one too, which on a
  * long line takes hours; a look-ahead and a reference to its group forbid that. `group` is the group's number in the
@@ -53,11 +57,17 @@ export const DANGER_RULES: readonly RiskRule[] = [
     'credential path piped into a network tool',
   ),
   danger(
-    line`\bgit\s+push\s+${OPTIONS}--?force\b[^\n]*\b(?:main|master)\b`,
+    line`(?=${FORCED_PUSH})\bgit\s+push\s${SAME_STATEMENT}\b(?:main|master)\b`,
     'git push --force to main/master',
   ),
-  warn(line`\bgit\s+push\s+(?:-[\w-]+\s[^\n]*\bmain\b|.*--?force\b)`, 'git push --force'),
+  warn(line`\bgit\s+push\s+-[\w-]+\s[^\n]*\bmain\b|${FORCED_PUSH}`, 'git push --force'),
   danger(line`\bsudo\b`, 'sudo (elevated privileges)'),
+  danger(line`\b(?:doas|pkexec)\b`, 'doas/pkexec (elevated privileges)'),
+  danger(line`\bwipefs\b`, 'wipefs (erases what makes a disk readable)'),
+  danger(
+    line`(?:\b(?:sh|bash|zsh|dash|source)|(?:^|\s)\.)\s+(?:-\w+\s+)*["']?(?:<\(|\$\(|\x60)\s*(?:curl|wget)\b`,
+    'running a downloaded script',
+  ),
   danger(line`\bdiskpart\b`, 'diskpart (disk partitioning)'),
   danger(line`\bformat\s+[a-z]:`, 'format a drive'),
   danger(line`\breg\s+delete\b`, 'reg delete (Windows registry)'),
@@ -88,7 +98,6 @@ export const DANGER_RULES: readonly RiskRule[] = [
 export const WARN_RULES: readonly RiskRule[] = [
   warn(line`\brm\s+${OPTIONS}${RF_FLAG}\b`, 'recursive-force rm'),
   warn(line`\brm\s+${R_FLAG}\b`, 'recursive rm'),
-  warn(line`\bgit\s+push\s+${OPTIONS}--?force\b`, 'git push --force'),
   warn(line`\bgit\s+reset\s+--hard\b`, 'git reset --hard (discards changes)'),
   warn(line`\bgit\s+clean\s+${OPTIONS}-[a-z]*f`, 'git clean -f (deletes untracked files)'),
   warn(line`\bgit\s+checkout\s+--\s*(?:\.\s*)?(?=\n|$)`, 'git checkout -- . (discards working tree)'),

@@ -1,9 +1,12 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { clipText } from '../../../shared/base/text.ts'
+import { splitPictures } from '../../../shared/run/pictures.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 
 const MAX_MESSAGES = 500
 const MAX_RESULT_CHARS = 60 * 1024
+/** For the pictures of tools, the newest first. The list of sessions reads every file whole. */
+const MAX_PICTURE_CHARS = 4 * 1024 * 1024
 
 /** A session as it is kept, made of whatever was handed in or read. */
 export function normalizeRecord(
@@ -27,10 +30,24 @@ export function normalizeRecord(
 
 /** The newest messages, with long tool results cut. */
 function sanitizeMessages(messages: unknown): ChatMessage[] {
-  return Array.isArray(messages) ? messages.slice(-MAX_MESSAGES).map(withShortResult) : []
+  if (!Array.isArray(messages)) return []
+  let room = MAX_PICTURE_CHARS
+  const newestFirst = messages
+    .slice(-MAX_MESSAGES)
+    .reverse()
+    .map((message: ChatMessage) => {
+      if (!isLongResult(message)) return message
+      const { text, images } = splitPictures(message.content)
+      if (images.length > 0) room -= message.content.length
+      return images.length > 0 && room >= 0
+        ? message
+        : { ...message, content: clipText(text, MAX_RESULT_CHARS) }
+    })
+  return newestFirst.reverse()
 }
 
-function withShortResult(message: ChatMessage): ChatMessage {
-  const isResult = isRecord(message) && message.kind === 'tool_result' && typeof message.content === 'string'
-  return isResult ? { ...message, content: clipText(message.content, MAX_RESULT_CHARS) } : message
-}
+const isLongResult = (message: ChatMessage): boolean =>
+  isRecord(message) &&
+  message.kind === 'tool_result' &&
+  typeof message.content === 'string' &&
+  message.content.length > MAX_RESULT_CHARS

@@ -27,6 +27,24 @@ test('a session is kept with its newest rows, in a file that stays in the folder
   expect(loaded?.messages.at(-1)?.content).toBe(`${'x'.repeat(61_440)}\n…[truncated]`)
 })
 
+test('the pictures of tools are kept whole, the newest first', async () => {
+  const picture = (n: number, size: number) => {
+    const dataUrl = `data:image/png;base64,${'A'.repeat(size)}`
+    return {
+      ...row(n),
+      kind: 'tool_result' as const,
+      content: JSON.stringify({ ok: true, path: `${n}`, dataUrl }),
+    }
+  }
+  const messages = [picture(1, 3_000_000), picture(2, 2_000_000), picture(3, 400_000)]
+  await save({ id: 'seen', messages })
+  expect((await load('seen'))?.messages).toEqual([
+    { ...messages[0], content: '{"ok":true,"path":"1"}' },
+    messages[1],
+    messages[2],
+  ])
+})
+
 test.each(['', '..', '---'])('"%s" is no id', async (id) => {
   await expect(save({ id })).rejects.toThrow('SESSION_ID_REQUIRED')
   expect(await load(id)).toBeNull()

@@ -8,7 +8,7 @@ import { oneLine } from '../../../shared/base/text.ts'
 import type { Reply } from '../../../shared/bridge/member.ts'
 import type { SessionMeta, SessionRecord } from '../../../shared/session.ts'
 import { platform } from '../../platform/index.ts'
-import { writeAtomic } from '../files/atomicWrite.ts'
+import { inTurn, writeAtomic } from '../files/atomicWrite.ts'
 import { isMissing } from '../files/errorCode.ts'
 import { logOnce } from '../log/logOnce.ts'
 import { safeId } from './ids.ts'
@@ -71,12 +71,13 @@ export async function list(): Promise<SessionMeta[]> {
     .slice(0, MAX_LISTED)
 }
 
-/** Whether there was one to delete. */
+/** Whether there was one to delete. A save that had begun is over by then, and doesn't bring it back. */
 export async function remove(id: string): Promise<boolean> {
   const name = safeId(id)
   if (!name) return false
+  const file = fileOf(name)
   try {
-    await unlink(fileOf(name))
+    await inTurn(file, () => unlink(file))
     return true
   } catch (error) {
     if (isMissing(error)) return false

@@ -6,10 +6,10 @@ import type { AppSettings } from '../../../shared/settings/settings.ts'
 import { setLogLevel } from '../log/log.ts'
 import { isMaskedSecret } from './secretCodec.ts'
 import { maskSettingsForRenderer } from './secretPlaces.ts'
-import { getSettings, saveSettings } from './store.ts'
+import { getSettings, readSettings, saveSettings } from './store.ts'
 
 export function readSettingsForPage(): AppSettings {
-  const settings = getSettings()
+  const settings = readSettings()
   setLogLevel(settings.logs.level)
   return maskSettingsForRenderer(settings)
 }
@@ -18,7 +18,7 @@ export function readSettingsForPage(): AppSettings {
 export function saveSettingsFromPage(patch: unknown): AppSettings {
   if (!isRecord(patch)) throw new Error('SETTINGS_INVALID')
   // Laid over the masks, each of which keeps its secret.
-  const saved = saveSettings(withPatch(maskSettingsForRenderer(getSettings()), patch))
+  const saved = saveSettings(withPatch(maskSettingsForRenderer(readSettings()), patch))
   setLogLevel(saved.logs.level)
   return maskSettingsForRenderer(saved)
 }

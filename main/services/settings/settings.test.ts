@@ -1,4 +1,13 @@
-import { existsSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
@@ -109,6 +118,50 @@ test('a damaged file gives the defaults, and the next save keeps it beside the n
   )
   expect(saveSettings({ ...getSettings(), fontSize: 15 }).fontSize).toBe(15)
   expect(readFileSync(`${file}.bad`, 'utf8')).toBe('{"theme": "light",')
+})
+
+test('a file that cannot be read for a moment costs nothing', async () => {
+  const text = JSON.stringify({ schemaVersion: 4, theme: 'light', providers: { xai: { apiKey: 'enc:abc' } } })
+  const gone = () => {
+    renameSync(file, `${file}.there`)
+    mkdirSync(file)
+  }
+  const back = () => {
+    rmdirSync(file)
+    renameSync(`${file}.there`, file)
+  }
+  writeFileSync(file, text)
+  gone()
+  const { getSettings, readSettingsForPage, saveSettings, saveSettingsFromPage } = await start()
+  expect(getSettings()).toEqual(DEFAULT_SETTINGS)
+  // The page would take the defaults for the user's choice.
+  expect(readSettingsForPage).toThrow('EISDIR')
+  expect(() => saveSettingsFromPage({ fontSize: 15 })).toThrow('EISDIR')
+  expect(() => saveSettings(DEFAULT_SETTINGS)).toThrow('EISDIR')
+  back()
+  expect(readFileSync(file, 'utf8')).toBe(text)
+  expect(getSettings().theme).toBe('light')
+  gone()
+  expect(getSettings().theme).toBe('light')
+})
+
+test('members of the wrong kind have their defaults', async () => {
+  const { schemaVersion, ...members } = DEFAULT_SETTINGS
+  for (const wrong of [null, 5, 'text', [null], {}]) {
+    const every = Object.fromEntries([...Object.keys(members), 'ui'].map((name) => [name, wrong]))
+    store({ schemaVersion, ...every, model: { provider: wrong, model: wrong } })
+    const { getSettings } = await start()
+    const { model, recentPaths, mcpServers, usageLog, permissionMode, ui = {}, language } = getSettings()
+    expect({ recentPaths, mcpServers, usageLog, permissionMode, ui, language }).toEqual({
+      recentPaths: [],
+      mcpServers: [],
+      usageLog: [],
+      permissionMode: 'default',
+      ui: {},
+      language: 'en',
+    })
+    expect([typeof model.provider, typeof model.model]).toEqual(['string', 'string'])
+  }
 })
 
 test('a key is stored encrypted, shown masked, kept by its mask and removed by an empty one', async () => {
@@ -233,7 +286,7 @@ test('masks in the file are no credentials, and a record of the wrong shape brea
   })
   const { getSettings, saveSettings } = await start(fakeKeystore())
   expect(getSettings()).toMatchObject({ providers: { openai: {}, qwen: { apiKey: 'clear' } }, apiServer: {} })
-  expect(getSettings().mcpServers).toEqual([null, { env: { PORT: '3000' }, headers: 5 }])
+  expect(getSettings().mcpServers).toEqual([{ env: { PORT: '3000' }, headers: 5 }])
   saveSettings(getSettings())
   expect(stored().providers).toEqual({ openai: {}, qwen: { apiKey: expect.stringMatching(/^enc:/) } })
 })

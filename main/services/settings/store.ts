@@ -1,8 +1,7 @@
-import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs'
+import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
-import { trimmedText } from '../../../shared/base/text.ts'
 import {
   type AppSettings,
   CURRENT_SCHEMA_VERSION,
@@ -11,38 +10,57 @@ import {
 } from '../../../shared/settings/settings.ts'
 import { platform } from '../../platform/index.ts'
 import { writeAtomicSync } from '../files/atomicWrite.ts'
-import { isMissing } from '../files/errorCode.ts'
-import { jsonText, setAside } from '../files/jsonStore.ts'
+import { jsonText, readJson, setAside } from '../files/jsonStore.ts'
 import { logLine } from '../log/log.ts'
 import { migrateSettings } from './migrate.ts'
 import { warn } from './secretCodec.ts'
 import { decodeSecrets, encodeSecrets, type Secrets } from './secretPlaces.ts'
+import { providerEntries, withDefaults } from './withDefaults.ts'
 
-let cached: { path: string; time: number; settings: Readonly<AppSettings> } | null = null
+/** As last read. Without a time it is no longer up to date, and only better than the defaults. */
+let cached: { path: string; time: number | null; settings: Readonly<AppSettings> } | null = null
 /** Secrets that the keystore could not encrypt. They are never written and end with the program. */
 let heldSecrets: Secrets = new Map()
 let diskReads = 0
 
 /**
  * The settings as they are now, secrets readable. Ask at the moment of use, it costs one look at the file's time;
- * the record is shared and frozen, so a change is a copy handed to `saveSettings`. Never throws.
+ * the record is shared and frozen, so a change is a copy handed to `saveSettings`. Never throws: while the file
+ * cannot be read, it gives what was read last, or else the defaults.
  */
 export function getSettings(): Readonly<AppSettings> {
+  try {
+    return readSettings()
+  } catch (error) {
+    warnUnreadable(settingsPath(), error)
+    return defaultSettings()
+  }
+}
+
+/** The same for whoever will build on them: throws rather than giving defaults in place of a file that is there. */
+export function readSettings(): Readonly<AppSettings> {
   const path = settingsPath()
   // Taken before reading: what is written meanwhile is then seen by the next call.
   const time = modifiedAt(path)
-  if (cached && cached.path === path && cached.time === time) return cached.settings
+  const known = cached?.path === path ? cached : null
+  if (known && known.time !== null && known.time === time) return known.settings
   diskReads += 1
-  const stored = readRecord(path)
-  if (!stored) return deepFreeze(structuredClone(DEFAULT_SETTINGS))
-  const settings = deepFreeze(decodeSecrets(withDefaults(migrated(path, stored)), heldSecrets))
-  if (time !== null) cached = { path, time, settings }
-  return settings
+  try {
+    const stored = readRecord(path)
+    if (!stored) return defaultSettings()
+    const settings = deepFreeze(decodeSecrets(withDefaults(migrated(path, stored)), heldSecrets))
+    cached = { path, time, settings }
+    return settings
+  } catch (error) {
+    // For a moment only, as a rule.
+    if (known) return known.settings
+    throw error
+  }
 }
 
 /**
  * Writes a whole record: what it lacks is gone. A secret may come readable, as stored, or as the mask that the page
- * got, which keeps the stored one. Returns the settings as read back; throws when the file cannot be written.
+ * got, which keeps the stored one. Returns the settings as read back; throws when the file cannot be read or written.
  */
 export function saveSettings(settings: AppSettings): Readonly<AppSettings> {
   const path = settingsPath()
@@ -68,7 +86,7 @@ export function saveSettings(settings: AppSettings): Readonly<AppSettings> {
 }
 
 export function invalidateSettingsCache(): void {
-  cached = null
+  if (cached) cached = { ...cached, time: null }
 }
 
 /** How often the file was really read, for tests and measurements. */
@@ -84,16 +102,17 @@ function modifiedAt(path: string): number | null {
   }
 }
 
+/** What the file holds; null when there is none, or it is damaged. Throws when it cannot be read. */
 function readRecord(path: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return isRecord(value) ? value : null
-  } catch (error) {
-    if (!isMissing(error))
-      warn(`${basename(path)} could not be read/parsed — using safe defaults: ${messageOf(error)}`)
-    return null
-  }
+  const stored = readJson(path)
+  if (stored?.fault) warnUnreadable(path, stored.fault)
+  return isRecord(stored?.value) ? stored.value : null
 }
+
+const defaultSettings = (): Readonly<AppSettings> => deepFreeze(structuredClone(DEFAULT_SETTINGS))
+
+const warnUnreadable = (path: string, error: unknown): void =>
+  warn(`${basename(path)} could not be read/parsed — using safe defaults: ${messageOf(error)}`)
 
 function migrated(path: string, stored: Record<string, unknown>): Record<string, unknown> {
   const current = migrateSettings(stored)
@@ -111,35 +130,6 @@ function write(path: string, record: Record<string, unknown>): void {
   // Replacing the file would not ask whether it may be written.
   if (existsSync(path)) accessSync(path, constants.W_OK)
   writeAtomicSync(path, jsonText(record))
-}
-
-const GROUPS = ['model', 'apiServer', 'editor', 'terminal', 'logs', 'voice', 'embeddings', 'agent'] as const
-
-/** Groups are laid over their defaults, one level deep; everything else comes from the file whole. */
-function withDefaults(stored: Record<string, unknown>): AppSettings {
-  const defaults = structuredClone(DEFAULT_SETTINGS)
-  const settings: Record<string, unknown> = { ...defaults, ...stored }
-  for (const group of GROUPS) {
-    settings[group] = { ...defaults[group], ...(isRecord(stored[group]) ? stored[group] : {}) }
-  }
-  settings.providers = providerEntries(stored.providers)
-  settings.shortcuts = isRecord(stored.shortcuts) ? stored.shortcuts : {}
-  // The type says what the members should be. The file may hold anything, and readers check what they need.
-  const whole = settings as AppSettings
-  whole.agent.allowModelFailover = normalizeAllowModelFailover(whole.agent.allowModelFailover)
-  return whole
-}
-
-/** The entries that are records, each with its address trimmed and an empty one left out. */
-function providerEntries(providers: unknown): AppSettings['providers'] {
-  if (!isRecord(providers)) return {}
-  const entries = Object.entries(providers).flatMap(([id, entry]) => {
-    if (!isRecord(entry)) return []
-    const { baseUrl, ...rest } = entry
-    const address = trimmedText(baseUrl)
-    return [[id, address === '' ? rest : { ...rest, baseUrl: address }]]
-  })
-  return Object.fromEntries(entries)
 }
 
 function deepFreeze<T>(value: T): T {

@@ -6,6 +6,7 @@ import { logLine } from '../log/log.ts'
 import { redactText } from '../log/redact.ts'
 import { assertHardCommandSafe } from '../safety/refused.ts'
 import { classifyCommand } from '../safety/risk.ts'
+import { programPath } from './programPath.ts'
 import { sanitizeSpawnEnv } from './spawnEnv.ts'
 import { type ChildEnd, watchChild } from './watchChild.ts'
 
@@ -58,7 +59,7 @@ function startShell(command: string, cwd: string): ChildProcess {
   const stdio: StdioOptions = ['ignore', 'pipe', 'pipe']
   if (process.platform === 'win32') {
     const options = { cwd, env, stdio, windowsHide: true, windowsVerbatimArguments: true }
-    return spawn('cmd.exe', [`/d /s /c "${command}"`], options)
+    return spawn(programPath('cmd.exe'), [`/d /s /c "${command}"`], options)
   }
   return spawn('/bin/bash', ['-c', `exec 2>&1\n${command}`], { cwd, env, stdio, detached: true })
 }

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { programPath } from './programPath.ts'
 
 /**
  * Ends a child and everything it started. The child leads a process group of its own. Never fails. On Windows nothing
@@ -7,15 +8,12 @@ import { type ChildProcess, spawn } from 'node:child_process'
 export function killTree(child: ChildProcess, signal: NodeJS.Signals = 'SIGKILL'): void {
   const { pid } = child
   if (pid === undefined) return
-  if (process.platform === 'win32') {
-    spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { windowsHide: true, stdio: 'ignore' }).on(
-      'error',
-      () => {},
-    )
-    return
-  }
   try {
-    process.kill(-pid, signal)
+    if (process.platform === 'win32') {
+      const args = ['/pid', String(pid), '/t', '/f']
+      const options = { windowsHide: true, stdio: 'ignore' } as const
+      spawn(programPath('taskkill'), args, options).on('error', () => {})
+    } else process.kill(-pid, signal)
   } catch {
     child.kill(signal)
   }

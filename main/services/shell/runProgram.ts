@@ -1,4 +1,6 @@
 import spawn from 'cross-spawn'
+import { programPath } from './programPath.ts'
+import { sanitizeSpawnEnv } from './spawnEnv.ts'
 import { watchChild } from './watchChild.ts'
 
 const MAX_OUTPUT = 5 * 1024 * 1024
@@ -6,10 +8,12 @@ const MAX_OUTPUT = 5 * 1024 * 1024
 export interface ProgramOptions {
   cwd: string
   timeoutMs: number
-  /** The whole environment; the program's own when absent. `sanitizeSpawnEnv()` gives one without secrets. */
+  /** The whole environment; our own without its secrets when absent. */
   env?: NodeJS.ProcessEnv
   /** Characters kept of each stream; the rest is dropped. */
   maxOutput?: number
+  /** On Windows the arguments reach the program as they stand, without quotes of ours. */
+  verbatim?: boolean
   /** Written to standard input, which is closed then. Without it the program reads an empty one. */
   input?: string
   signal?: AbortSignal | undefined
@@ -46,11 +50,12 @@ export async function runProgram(
 
   const end = await watchChild(
     () => {
-      const child = spawn(program, [...args], {
+      const child = spawn(programPath(program), [...args], {
         cwd: options.cwd,
-        env: options.env ?? process.env,
+        env: options.env ?? sanitizeSpawnEnv(),
         detached: process.platform !== 'win32',
         windowsHide: true,
+        windowsVerbatimArguments: options.verbatim,
         stdio: [options.input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       })
       child.stdin?.on('error', () => {}).end(options.input)

@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { join } from 'node:path'
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { setConfineRoot } from '../files/roots.ts'
 import { setLogLevel } from '../log/log.ts'
 import { runCaptured } from './captured.ts'
+import { findOnPath } from './programPath.ts'
 import { runProgram } from './runProgram.ts'
 import { sanitizeSpawnEnv } from './spawnEnv.ts'
 import { safeTerminalCwd } from './terminalCwd.ts'
@@ -57,7 +59,7 @@ test('an abort, a missing folder and a refusal are answers too', async () => {
   const lost = await runCaptured('ls', join(folder, 'gone'))
   expect(lost).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
   const tooLong = await runCaptured(`echo ${'x'.repeat(200_000)}`, folder)
-  expect(tooLong).toEqual({ output: expect.stringContaining('[varova] spawn failed: '), exitCode: -1 })
+  expect(tooLong).toEqual({ output: expect.stringMatching(/^COMMAND_TOO_LONG/), exitCode: -1 })
   const refused = await runCaptured('touch made; reboot', folder)
   expect(refused).toEqual({ output: expect.stringMatching(/^BLOCKED_DANGEROUS_COMMAND/), exitCode: -1 })
 })
@@ -120,6 +122,24 @@ test('a child gets no secrets', () => {
     GIVEN_TOKEN: 'kept',
   })
   for (const name of ['SSH_AUTH_SOCK', 'MY_API_KEY', 'HEADER', 'DB']) expect(env).not.toHaveProperty(name)
+})
+
+test('a child takes our settings of git behind those that it is given', () => {
+  vi.stubEnv('GIT_CONFIG_COUNT', '1')
+  vi.stubEnv('GIT_CONFIG_KEY_0', 'user.name')
+  vi.stubEnv('GIT_CONFIG_VALUE_0', 'Ada')
+  const { stdout } = spawnSync('git', ['config', '--list'], { env: sanitizeSpawnEnv(), encoding: 'utf8' })
+  for (const line of ['user.name=Ada', 'safe.barerepository=explicit', 'core.fsmonitor=false'])
+    expect(stdout.split('\n')).toContain(line)
+})
+
+test('a program is looked for on the PATH alone', () => {
+  const [first, second] = [tempFolder(), tempFolder()]
+  writeFileSync(join(first, 'rg'), '')
+  writeFileSync(join(second, 'rg.EXE'), '')
+  const path = ['.', '', first, second].join(delimiter)
+  expect(findOnPath('rg', path, ['.COM', '.EXE'])).toBe(join(second, 'rg.EXE'))
+  expect(findOnPath('cmd.exe', path, ['.EXE'])).toBeNull()
 })
 
 test('a terminal works inside the workspace', async () => {

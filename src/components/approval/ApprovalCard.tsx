@@ -1,18 +1,13 @@
 import { CircleHelp, Repeat, ShieldAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useT } from '../../hooks/useT.ts'
-import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import type { PendingApproval } from '../../store/state/conversation.ts'
 import { Button } from '../ui/Button.tsx'
+import { classes } from '../ui/classes.ts'
 import { TextInput } from '../ui/inputs.tsx'
-import {
-  type ApprovalAnswer,
-  type ApprovalForm,
-  approvalForm,
-  approvalKeyAction,
-  isWriting,
-} from './approval.ts'
+import { type ApprovalAnswer, type ApprovalForm, approvalForm, isWriting } from './approval.ts'
+import { useAnswerKeys } from './useAnswerKeys.ts'
 
 const ICONS: Record<ApprovalForm['kind'], typeof Repeat> = {
   loop: Repeat,
@@ -33,26 +28,26 @@ export function ApprovalCard() {
 
 function Request({ request }: { request: PendingApproval }) {
   const t = useT()
-  const [scope, setScope] = useState('')
+  const { requestId, scope = '' } = request
+  const [typedScope, setTypedScope] = useState(scope)
   const form = approvalForm(request)
-  const { kind, buttons, choices, takesText, takesScope } = form
+  const { kind, buttons, choices, takesText, takesScope, isDangerous } = form
 
   function answer({ action, text }: ApprovalAnswer): void {
-    const value = text ?? (REMEMBERS.has(action) ? scope : undefined)
-    void useAppStore.getState().decideApproval(action, value)
+    // What stands in the field unchanged is what the engine keeps by itself.
+    const ownScope = typedScope !== scope && REMEMBERS.has(action) ? typedScope : undefined
+    void useAppStore.getState().decideApproval(action, text ?? ownScope)
   }
-  useKeyLayer(true, (event) => {
-    // A dialog covers the card: its keys are its own.
-    const said = document.querySelector('[data-modal-open]') ? null : approvalKeyAction(event, form)
-    if (!said) return undefined
-    answer(said)
-    return 'take'
-  })
+  // A dialog covers the card: its keys are its own.
+  useAnswerKeys(requestId, () => (document.querySelector('[data-modal-open]') ? null : form), answer)
 
   const Icon = ICONS[kind]
   const title = kind === 'loop' ? t('chat.doom.title') : request.title || t('chat.ask.title')
   return (
-    <section className={`approval approval-${kind}`} aria-label={title}>
+    <section
+      className={classes('approval', `approval-${kind}`, isDangerous && 'is-dangerous')}
+      aria-label={title}
+    >
       <div className="approval-head" role="alert">
         <Icon size={14} aria-hidden />
         <h3 dir="auto">{title}</h3>
@@ -80,9 +75,10 @@ function Request({ request }: { request: PendingApproval }) {
             aria-label={t('chat.approvalScopeHint')}
             dir="ltr"
             spellCheck={false}
-            value={scope}
-            placeholder={t('chat.approvalScope')}
-            onChange={(event) => setScope(event.target.value)}
+            value={typedScope}
+            // An emptied field keeps what it held, and says so.
+            placeholder={scope || t('chat.approvalScope')}
+            onChange={(event) => setTypedScope(event.target.value)}
           />
         </div>
       )}

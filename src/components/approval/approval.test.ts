@@ -13,6 +13,12 @@ const all = ['allow', 'deny', 'always', 'always_session', 'never']
 
 test.each<[string, Partial<PendingApproval>, object]>([
   ['a command', {}, { actions: all, takesScope: true }],
+  ['what no rule can stand for', { onceOnly: true }, { actions: ['allow', 'deny', 'never'] }],
+  [
+    'a dangerous command',
+    { onceOnly: true, isDangerous: true },
+    { actions: ['deny', 'allow', 'never'], isDangerous: true },
+  ],
   ['a file without a path', { kind: 'write' }, { actions: all, takesScope: false }],
   ['a repeated call', { kind: 'doom_loop' }, { actions: ['allow', 'deny', 'always'] }],
   ['a spent budget', { kind: 'question' }, { actions: ['allow', 'deny'], takesText: false }],

@@ -17,6 +17,7 @@ export interface ApprovalForm {
   takesText: boolean
   /** A rule that is remembered can be typed. */
   takesScope: boolean
+  isDangerous: boolean
 }
 
 const ALLOW: ApprovalButton = { action: 'allow', text: 'chat.allowOnce', keyCap: '↵' }
@@ -26,48 +27,59 @@ const LOOP: readonly ApprovalButton[] = [
   { action: 'deny', text: 'chat.doom.stop', keyCap: '⌫' },
   { action: 'always', text: 'chat.doom.always', keyCap: 'A' },
 ]
-const ALL: readonly ApprovalButton[] = [
-  ALLOW,
-  DENY,
+const REMEMBERED: readonly ApprovalButton[] = [
   { action: 'always', text: 'chat.approveAlways', keyCap: 'A' },
   { action: 'always_session', text: 'chat.approveSession' },
   { action: 'never', text: 'chat.rejectAlways', keyCap: 'N' },
 ]
+const ALLOWS_LATER: ReadonlySet<PermissionDecisionAction> = new Set(['always', 'always_session'])
 
-export function approvalForm({ kind, choices, allowText }: PendingApproval): ApprovalForm {
-  const plain = { choices: [], takesText: false, takesScope: false }
+export function approvalForm(request: PendingApproval): ApprovalForm {
+  const { kind, choices, allowText, onceOnly, isDangerous = false } = request
+  const plain = { choices: [], takesText: false, takesScope: false, isDangerous }
   if (kind === 'doom_loop') return { ...plain, kind: 'loop', buttons: LOOP }
   // A server waits for a text or a yes. There is nothing to remember.
   if (kind === 'mcp_elicitation')
     return { ...plain, kind: 'question', buttons: [ALLOW, DENY], takesText: true }
-  if (kind !== 'question') return { ...plain, kind: 'request', buttons: ALL, takesScope: kind === 'command' }
+  if (kind !== 'question') {
+    const now = isDangerous ? [DENY, ALLOW] : [ALLOW, DENY]
+    const buttons = offered([...now, ...REMEMBERED], onceOnly)
+    return { ...plain, kind: 'request', buttons, takesScope: kind === 'command' }
+  }
 
   // The engine's own questions, such as the one about a spent budget, want a yes or a no.
   if (choices === undefined && allowText === undefined)
     return { ...plain, kind: 'question', buttons: [ALLOW, DENY] }
-  const offered = Array.isArray(choices) ? choices.filter((choice) => typeof choice === 'string') : []
+  const texts = Array.isArray(choices) ? choices.filter((choice) => typeof choice === 'string') : []
   return {
     ...plain,
     kind: 'question',
     buttons: [],
-    choices: offered,
+    choices: texts,
     // Without a choice, an answer must still be possible.
-    takesText: allowText !== false || offered.length === 0,
+    takesText: allowText !== false || texts.length === 0,
   }
 }
 
+const WRITE: readonly ApprovalButton[] = [
+  { action: 'always', text: 'chat.approveAlways', keyCap: 'A' },
+  { action: 'deny', text: 'diff.deny', keyCap: '⌫' },
+  { action: 'allow', text: 'diff.approve', keyCap: '↵' },
+]
+
 /** What the dialog offers that shows the change of a file to be written. */
-export const WRITE_FORM: ApprovalForm = {
+export const writeForm = (onceOnly = false): ApprovalForm => ({
   kind: 'request',
-  buttons: [
-    { action: 'always', text: 'chat.approveAlways', keyCap: 'A' },
-    { action: 'deny', text: 'diff.deny', keyCap: '⌫' },
-    { action: 'allow', text: 'diff.approve', keyCap: '↵' },
-  ],
+  buttons: offered(WRITE, onceOnly),
   choices: [],
   takesText: false,
   takesScope: false,
-}
+  isDangerous: false,
+})
+
+/** An "always" that would not hold the next time is not offered. */
+const offered = (buttons: readonly ApprovalButton[], onceOnly = false): readonly ApprovalButton[] =>
+  buttons.filter(({ action }) => !onceOnly || !ALLOWS_LATER.has(action))
 
 export interface ApprovalAnswer {
   action: PermissionDecisionAction

@@ -37,6 +37,7 @@ export function ChatFrame({ children }: { children: ReactNode }) {
   return (
     <section
       ref={panel}
+      aria-label={t('chat.console')}
       className={isAlone ? 'chat is-alone' : 'chat'}
       style={isAlone ? undefined : { width }}
       {...handlers}

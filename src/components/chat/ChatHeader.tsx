@@ -57,6 +57,7 @@ export function ChatHeader() {
           type="button"
           className="chat-pill"
           data-mode={mode}
+          aria-label={`${t('settings.permissions')}: ${t(`tb.mode.${mode}`)}`}
           title={t(`tb.mode.${mode}.desc`)}
           onClick={() => setMode(nextInCycle(PERMISSION_MODES, mode))}
         >

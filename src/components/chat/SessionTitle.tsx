@@ -2,20 +2,23 @@ import { useState } from 'react'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 
-/** The name of the conversation. A double click edits it. */
+/** The name of the conversation. A double click edits it, and so does the keyboard's Enter. */
 export function SessionTitle() {
   const t = useT()
   const session = useAppStore((s) => s.session)
   const [draft, setDraft] = useState<{ id: string; title: string } | null>(null)
   if (!session || draft?.id !== session.id) {
     const title = session?.title || t('chat.new')
+    const edit = () => session && setDraft({ id: session.id, title: session.title })
     return (
       <button
         type="button"
         className="chat-title"
         dir="auto"
         title={title}
-        onDoubleClick={() => session && setDraft({ id: session.id, title: session.title })}
+        // A press of a key is a click without a pointer.
+        onClick={(event) => event.detail === 0 && edit()}
+        onDoubleClick={edit}
       >
         {title}
       </button>

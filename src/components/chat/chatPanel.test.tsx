@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApprovalRequestEvent } from '../../../shared/run/events.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { openConversation, receive } from '../../../test/support/page/conversation.ts'
@@ -15,7 +15,7 @@ const ask = (more: Partial<ApprovalRequestEvent> = {}) =>
       kind: 'command',
       title: 'Run a command',
       detail: 'npm test',
-      payload: { command: 'npm test' },
+      payload: { command: 'npm test', scope: 'npm test' },
       ...more,
     }),
   )
@@ -38,11 +38,14 @@ function scrollTo(top: number, height = 1000): void {
 }
 
 beforeEach(() => {
+  // Every key comes after a pause.
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
   openConversation()
   fakeBridge.answer({ agentApproval: () => undefined })
 })
 
-test('a command is allowed by Enter anywhere but on another button, and remembered for its program', async () => {
+test('a command is allowed by Enter anywhere but on another button, and for good by its letter', async () => {
   render(<ChatPanel />)
   ask()
   // The browser presses the focused button by itself.
@@ -56,7 +59,7 @@ test('a command is allowed by Enter anywhere but on another button, and remember
   await press('a')
   expect(answers().slice(1)).toEqual([
     { requestId: 's', action: 'allow' },
-    { requestId: 't', action: 'always', value: 'npm' },
+    { requestId: 't', action: 'always' },
   ])
   expect(screen.queryByRole('alert')).toBe(null)
 })
@@ -64,11 +67,12 @@ test('a command is allowed by Enter anywhere but on another button, and remember
 test('a typed scope goes with the answer that remembers it, and away with the request', async () => {
   render(<ChatPanel />)
   ask()
+  expect(screen.getByLabelText('scope')).toHaveProperty('value', 'npm test')
   fireEvent.change(screen.getByLabelText('scope'), { target: { value: 'npm run' } })
   await act(async () => screen.getByRole('button', { name: 'THIS SESSION' }).click())
   expect(answers()).toEqual([{ requestId: 'r', action: 'always_session', value: 'npm run' }])
   ask({ requestId: 's' })
-  expect(screen.getByLabelText('scope')).toHaveProperty('value', '')
+  expect(screen.getByLabelText('scope')).toHaveProperty('value', 'npm test')
 })
 
 test('a question takes a choice by its number or a typed answer', async () => {

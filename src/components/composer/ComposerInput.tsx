@@ -2,6 +2,7 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'reac
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { appendToDraft, setDraftText, useDraft } from '../../store/draft.ts'
+import { isWriting } from '../approval/approval.ts'
 import { attachFiles } from './attach.ts'
 import { sendDraft, steerWithDraft, stopRun, unansweredPrompt } from './send.ts'
 
@@ -11,6 +12,13 @@ export function ComposerInput() {
   const running = useAppStore((s) => s.running)
   const insert = useAppStore((s) => s.composerInsert)
   const input = useRef<HTMLTextAreaElement>(null)
+  const sessionId = useAppStore((s) => s.session?.id)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation that opens is there to be written in
+  useEffect(() => {
+    const isElsewhere = isWriting(document.activeElement) || document.querySelector('[data-modal-open]')
+    if (!isElsewhere) input.current?.focus()
+  }, [sessionId])
 
   useEffect(() => {
     if (!insert || insert.seq === useDraft.getState().takenSeq) return

@@ -12,7 +12,7 @@ export function ModelChip({ className = 'composer-model', label = 'comp.model' }
       type="button"
       className={className}
       dir="ltr"
-      aria-label={t(label)}
+      aria-label={`${t(label)}: ${model}`}
       title={`${provider}/${model}`}
       disabled={!choose}
       onClick={choose}

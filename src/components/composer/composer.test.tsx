@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { openConversation, rows } from '../../../test/support/page/conversation.ts'
@@ -43,8 +43,9 @@ test('during a run Enter queues, Shift+Enter steers and Escape stops', async () 
   expect(fakeBridge.calls('queueSend')).toEqual([['s1', 'Later']])
   expect(fakeBridge.calls('agentSteer')).toEqual([['s1', 'Now']])
   expect(screen.getByText('STEER PENDING')).toBeTruthy()
+  fakeBridge.answer({ queueRemove: () => true })
   fireEvent.click(screen.getByRole('button', { name: 'Dismiss queued message' }))
-  expect(store().queuedItems).toEqual([])
+  await waitFor(() => expect(store().queuedItems).toEqual([]))
 
   type('/compact')
   await press('Enter')
@@ -54,6 +55,23 @@ test('during a run Enter queues, Shift+Enter steers and Escape stops', async () 
   type('')
   await press('Escape')
   expect(store().running).toBe(false)
+})
+
+test('what cannot be sent stays in the field', async () => {
+  render(<Composer />)
+  act(() => useAppStore.setState({ workspace: '' }))
+  type('Build it')
+  await pasteImages(1)
+  await press('Enter')
+  expect(store().notice).toBe('Open a folder first')
+  expect([input().value, document.querySelectorAll('img').length, rows()]).toEqual(['Build it', 1, []])
+
+  act(() => useAppStore.setState({ running: true }))
+  fakeBridge.answer({ queueSend: undefined, agentSteer: undefined })
+  await press('Enter')
+  expect(input().value).toBe('Build it')
+  await press('Enter', { shiftKey: true })
+  expect([input().value, rows()]).toEqual(['Build it', []])
 })
 
 test('images wait for the end of the run, and can then be sent alone', async () => {

@@ -2,7 +2,7 @@ import { isSentIntoRun, isTyped } from '../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { makeTranslator } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { setDraftText, useDraft } from '../../store/draft.ts'
+import { returnDraft, takeDraft, useDraft } from '../../store/draft.ts'
 
 const store = useAppStore.getState
 
@@ -12,25 +12,19 @@ export async function sendDraft(): Promise<void> {
   const { running, session, settings, notify, newSession, sendMessage } = store()
   const t = makeTranslator(settings.language)
   const typed = text.trim()
-  if (running) {
-    if (!typed) return
-    // A working agent takes no commands, and what it doesn't take must not be lost.
-    if (typed.startsWith('/')) return notify(t('slash.continue.busy'))
-    setDraftText('')
-    return sendMessage(typed)
-  }
-  if (!typed && images.length === 0) return
-  useDraft.setState({ text: '', images: [] })
+  if (!typed && (running || images.length === 0)) return
+  // A working agent takes no commands, and what it doesn't take must not be lost.
+  if (running && typed.startsWith('/')) return notify(t('slash.continue.busy'))
+  const draft = takeDraft({ images: !running })
   if (!session) await newSession()
-  await sendMessage(typed || t('chat.imagesOnly'), images)
+  if (!(await sendMessage(typed || t('chat.imagesOnly'), draft.images))) returnDraft(draft)
 }
 
 /** Gives the working agent an instruction on its way. */
 export async function steerWithDraft(): Promise<void> {
-  const typed = useDraft.getState().text.trim()
-  if (!typed || !store().running) return
-  setDraftText('')
-  await store().sendSteer(typed)
+  if (!useDraft.getState().text.trim() || !store().running) return
+  const draft = takeDraft({ images: false })
+  if (!(await store().sendSteer(draft.text))) returnDraft(draft)
 }
 
 export async function stopRun(): Promise<void> {

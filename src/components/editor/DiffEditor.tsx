@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { languageForPath } from './language.ts'
 import { editor } from './setup.ts'
 import { useEditorTheme } from './useEditorTheme.ts'
@@ -16,6 +16,8 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<editor.IStandaloneDiffEditor>(undefined)
   const theme = useEditorTheme()
+  // The text is there before its colours and its differences: it is shown with them.
+  const [isDrawn, setDrawn] = useState(false)
 
   // Ended before the dialog gives the focus back: an editor that ends takes the focus from whoever has it.
   useLayoutEffect(() => {
@@ -37,7 +39,6 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
       lineNumbersMinChars: 5,
       overviewRulerLanes: 0,
       overviewRulerBorder: false,
-      bracketPairColorization: { enabled: false },
     })
     view.current = diff
     return () => {
@@ -48,25 +49,33 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
 
   useEffect(() => {
     const language = languageForPath(path)
-    const model = {
-      original: editor.createModel(oldText, language),
-      modified: editor.createModel(newText, language),
-    }
+    const model = { original: textModel(oldText, language), modified: textModel(newText, language) }
     view.current?.setModel(model)
     const shown = view.current?.onDidUpdateDiff(() => {
       shown?.dispose()
       view.current?.revealFirstDiff()
+      setDrawn(true)
     })
     return () => {
       shown?.dispose()
       view.current?.setModel(null)
       model.original.dispose()
       model.modified.dispose()
+      setDrawn(false)
     }
   }, [path, oldText, newText])
 
   useEffect(() => view.current?.updateOptions({ renderSideBySide: isSplit }), [isSplit])
   useEffect(() => editor.setTheme(theme), [theme])
 
-  return <div ref={place} className="diff-editor" dir="ltr" />
+  return <div ref={place} className="diff-editor" data-drawn={isDrawn} dir="ltr" />
+}
+
+function textModel(text: string, language: string): editor.ITextModel {
+  const model = editor.createModel(text, language)
+  // One colour a level would say more about the brackets than about the change.
+  model.updateOptions({
+    bracketColorizationOptions: { enabled: false, independentColorPoolPerBracketType: false },
+  })
+  return model
 }

@@ -20,7 +20,12 @@ export function HomePage() {
         <section className="glance" aria-label={t('home.system')}>
           <SectionHead title={t('home.system')} />
           <Glance />
-          <TokenChart values={sessions.map((session) => session.totalTokens || 0).reverse()} />
+          <TokenChart
+            values={sessions
+              .slice(0, 6)
+              .map((session) => session.totalTokens || 0)
+              .reverse()}
+          />
         </section>
         <RunningNow />
         <div className="home-recent">

@@ -1,17 +1,25 @@
-import { ChevronRight } from 'lucide-react'
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { useState } from 'react'
 import type { SessionMeta } from '../../../shared/session.ts'
 import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { sessionTimeAgo } from '../../lib/format/relativeTime.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
+import { leafName } from '../../lib/paths.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import lanternNight from '../icons/lanternNight.svg'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
 
+/** So many show at first. */
+const FEW = 6
+
 export function RecentSessions({ sessions }: { sessions: readonly SessionMeta[] }) {
   const t = useT()
-  const viewAll = useViewOpener()('sessions')
+  const openList = useViewOpener()('sessions')
+  const [isWhole, setWhole] = useState(false)
+  // Without a view of their own, the list unfolds here.
+  const viewAll = openList ?? (sessions.length > FEW && !isWhole ? () => setWhole(true) : undefined)
   return (
     <section className="aurora-panel card" aria-label={t('home.recentSessions')}>
       <header className="card-head">
@@ -19,7 +27,11 @@ export function RecentSessions({ sessions }: { sessions: readonly SessionMeta[] 
         {sessions.length > 0 && viewAll && (
           <Button variant="ghost" onClick={viewAll}>
             {t('home.viewAll')}
-            <ChevronRight size={14} className="points" aria-hidden />
+            {openList ? (
+              <ChevronRight size={14} className="points" aria-hidden />
+            ) : (
+              <ChevronDown size={14} aria-hidden />
+            )}
           </Button>
         )}
       </header>
@@ -30,7 +42,7 @@ export function RecentSessions({ sessions }: { sessions: readonly SessionMeta[] 
         />
       ) : (
         <ul>
-          {sessions.map((session) => (
+          {(isWhole ? sessions : sessions.slice(0, FEW)).map((session) => (
             <li key={session.id}>
               <SessionRow session={session} />
             </li>
@@ -45,12 +57,24 @@ function SessionRow({ session }: { session: SessionMeta }) {
   const language = useAppStore((s) => s.settings.language)
   const isAtWork = useAppStore((s) => s.running && s.session?.id === session.id)
   const openSession = useAppStore((s) => s.openSession)
-  const { id, title, updatedAt } = session
+  const { id, title, updatedAt, workspace } = session
   return (
-    <button type="button" className="recent session-row" onClick={() => void openSession(id)}>
+    <button
+      type="button"
+      className="recent session-row"
+      title={workspace}
+      onClick={() => void openSession(id)}
+    >
       <i className={isAtWork ? 'dot dot-live' : 'dot'} />
       <span dir="auto">{title || id}</span>
-      <code dir="ltr">{sessionMetaLine(session)}</code>
+      <code dir="ltr">
+        {workspace && (
+          <>
+            <bdi>{leafName(workspace)}</bdi> ·{' '}
+          </>
+        )}
+        {sessionMetaLine(session)}
+      </code>
       <time>{sessionTimeAgo(updatedAt, language)}</time>
     </button>
   )

@@ -24,8 +24,16 @@ test('the six newest conversations are listed, and a click opens one again', () 
   render(<HomePage />)
   const titles = screen.getAllByText(/^Session \d$/).map((title) => title.textContent)
   expect(titles).toEqual([7, 6, 5, 4, 3, 2].map((at) => `Session ${at}`))
+  fireEvent.click(screen.getByText('View all'))
+  expect(screen.getAllByText(/^Session \d$/)).toHaveLength(7)
   fireEvent.click(screen.getByText('Session 5'))
   expect(openSession).toHaveBeenCalledWith('s5')
+})
+
+test('a conversation names the folder that it is about', () => {
+  useAppStore.setState({ sessions: [session(1, { workspace: '/home/a/lamps' })] })
+  render(<HomePage />)
+  expect(screen.getByRole('button', { name: /Session 1/ }).textContent).toContain('lamps · — · 2 msg')
 })
 
 test('a first start says what to do, and offers no way that leads nowhere', () => {

@@ -23,7 +23,7 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
         {t('set.rail.sections')}
         <span>{String(SETTINGS_GROUPS.length).padStart(2, '0')}</span>
       </p>
-      {SETTINGS_GROUPS.map(({ id, no, icon: Icon, description }) => (
+      {SETTINGS_GROUPS.map(({ id, icon: Icon, description }) => (
         <button
           key={id}
           ref={id === active.id ? current : undefined}
@@ -35,7 +35,6 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
         >
           <Icon size={15} strokeWidth={1.7} aria-hidden />
           <span>{t(`set.group.${id}`)}</span>
-          <small aria-hidden>{no}</small>
         </button>
       ))}
     </nav>

@@ -37,7 +37,6 @@ import { TerminalSettings } from './pages/TerminalSettings.tsx'
 interface Section {
   /** The key of its name is `set.group.<id>`. */
   id: string
-  no: string
   icon: LucideIcon
   description: Text
   /** A section without one is not offered. */
@@ -48,7 +47,6 @@ export type SettingsGroup = Section & { page: ComponentType }
 
 const GENERAL: SettingsGroup = {
   id: 'general',
-  no: '01',
   icon: SlidersHorizontal,
   description: 'set.group.general.desc',
   page: GeneralSettings,
@@ -59,7 +57,6 @@ const SECTIONS: readonly Section[] = [
   GENERAL,
   {
     id: 'appearance',
-    no: '02',
     icon: Palette,
     description: {
       en: 'Theme, accent, glass, density, motion and fonts.',
@@ -69,7 +66,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'notifications',
-    no: '03',
     icon: Bell,
     description: {
       en: 'Run completion, tray behavior and desktop alerts.',
@@ -79,7 +75,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'voice',
-    no: '04',
     icon: AudioLines,
     description: {
       en: 'Microphone input, transcription provider and voice test.',
@@ -88,13 +83,11 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'agent',
-    no: '05',
     icon: Bot,
     description: 'set.group.agent.desc',
   },
   {
     id: 'privacy',
-    no: '06',
     icon: ShieldCheck,
     description: {
       en: 'Telemetry, taint scanning, network allowlist and gates.',
@@ -103,7 +96,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'memory',
-    no: '07',
     icon: Brain,
     description: {
       en: 'Agent skills, memory scope and trust rules.',
@@ -112,14 +104,12 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'models',
-    no: '08',
     icon: Boxes,
     description: 'set.group.models.desc',
     page: ProvidersSettings,
   },
   {
     id: 'providers',
-    no: '09',
     icon: KeyRound,
     description: {
       en: 'API keys, base URLs, live model lists.',
@@ -129,7 +119,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'mcp',
-    no: '10',
     icon: Plug,
     description: {
       en: 'Model Context Protocol servers and their tools.',
@@ -138,19 +127,16 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'plugins',
-    no: '11',
     icon: Blocks,
     description: { en: 'Install and manage capability plugins.', ar: 'تثبيت إضافات القدرات وإدارتها.' },
   },
   {
     id: 'apiServer',
-    no: '12',
     icon: Server,
     description: { en: 'Loopback control API with bearer auth.', ar: 'واجهة تحكم محلية بمصادقة الرمز.' },
   },
   {
     id: 'remote',
-    no: '13',
     icon: Smartphone,
     description: {
       en: 'Control the agent from your phone: QR pairing, live feed, approvals.',
@@ -159,7 +145,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'preview',
-    no: '14',
     icon: Globe,
     description: {
       en: 'Dev servers (Node, Python, custom), console and zoom.',
@@ -169,21 +154,18 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'editor',
-    no: '15',
     icon: PencilLine,
     description: 'set.group.editor.desc',
     page: EditorSettings,
   },
   {
     id: 'terminal',
-    no: '16',
     icon: SquareTerminal,
     description: { en: 'Shell, fonts and the command guard.', ar: 'الصدفة والخطوط وحارس الأوامر.' },
     page: TerminalSettings,
   },
   {
     id: 'git',
-    no: '17',
     icon: GitBranch,
     description: {
       en: 'Worktrees, isolated parallel tasks and merging.',
@@ -192,7 +174,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'shortcuts',
-    no: '19',
     icon: Keyboard,
     description: {
       en: 'Every shortcut, searchable, with the overlay.',
@@ -201,13 +182,11 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'evidence',
-    no: '20',
     icon: FileCheck,
     description: 'set.group.evidence.desc',
   },
   {
     id: 'feedback',
-    no: '21',
     icon: MessageSquare,
     description: {
       en: 'Send feedback and review past reports.',
@@ -216,19 +195,16 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'updates',
-    no: '22',
     icon: Download,
     description: 'set.group.updates.desc',
   },
   {
     id: 'logs',
-    no: '23',
     icon: ScrollText,
     description: 'set.group.logs.desc',
   },
   {
     id: 'advanced',
-    no: '24',
     icon: Settings2,
     description: {
       en: 'Environment, diagnostics, statistics and danger zone.',
@@ -237,7 +213,6 @@ const SECTIONS: readonly Section[] = [
   },
   {
     id: 'approvals',
-    no: '25',
     icon: ShieldCheck,
     description: 'set.group.approvals.desc',
   },

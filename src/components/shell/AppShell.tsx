@@ -5,6 +5,7 @@ import { sendWindowEvent, useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Spinner } from '../ui/Spinner.tsx'
 import { Dialogs } from './Dialogs.tsx'
+import { FolderDialog } from './FolderDialog.tsx'
 import { NavRail } from './rail/NavRail.tsx'
 import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
 import { StatusBar } from './status/StatusBar.tsx'
@@ -65,6 +66,7 @@ export function Shell() {
       </div>
       {!focusMode && <StatusBar />}
       <Dialogs />
+      <FolderDialog />
     </div>
   )
 }

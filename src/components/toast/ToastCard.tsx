@@ -11,6 +11,7 @@ export function ToastCard({ toast }: { toast: ToastItem }) {
   const t = useT()
   const [time] = useState(() => new Date().toLocaleTimeString('en-GB'))
   useEffect(() => {
+    if (duration === Number.POSITIVE_INFINITY) return
     const timer = setTimeout(() => dismissToast(id), duration)
     return () => clearTimeout(timer)
   }, [id, duration])

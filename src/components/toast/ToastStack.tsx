@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { useT } from '../../hooks/useT.ts'
 import { classifyNoticeTone } from '../../lib/errors.ts'
-import { showToast, useToasts } from '../../lib/toasts.ts'
+import { showLastingToast, showToast, useToasts } from '../../lib/toasts.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { ToastCard } from './ToastCard.tsx'
 
@@ -17,6 +17,11 @@ export function ToastStack() {
       if (notice !== before.notice) show(notice)
     })
   }, [])
+
+  const saveFault = useAppStore((s) => s.saveFault)
+  useEffect(() => {
+    return saveFault === null ? undefined : showLastingToast({ title: saveFault, severity: 'error' })
+  }, [saveFault])
 
   return createPortal(
     <section className="toast-stack" aria-label={t('toast.region')}>

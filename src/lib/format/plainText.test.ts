@@ -7,6 +7,7 @@ test.each([
   ['```ts\nconst a = 1\n```', 'const a = 1'],
   ['One call failed. ## Fixed\n\nIt works, see # 5.', 'One call failed. Fixed It works, see # 5.'],
   ['2 * 3 * 4 in snake_case_name and a*b', '2 * 3 * 4 in snake_case_name and a*b'],
+  ['<!-- x -->H<sub>2</sub>O<br>and Array<T>', 'H2O and Array<T>'],
   ['`**/*.ts` stays', '**/*.ts stays'],
 ])('the words of %j', (markdown, text) => {
   expect(plainText(markdown)).toBe(text)

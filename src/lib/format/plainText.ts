@@ -1,3 +1,5 @@
+import { LETTER_TAGS, TAG_OR_COMMENT } from '../drawnTags.ts'
+
 /** The words of a Markdown text, in one line. For places that show no more than that. */
 export const plainText = (markdown: string): string =>
   markdown
@@ -10,6 +12,7 @@ export const plainText = (markdown: string): string =>
 
 const withoutMarks = (text: string): string =>
   text
+    .replace(TAG_OR_COMMENT, (_tag, _slash, name = '') => (LETTER_TAGS.has(name.toLowerCase()) ? '' : ' '))
     .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+/gm, ' ')
     // A report puts a sentence of its own before an answer that begins with a heading.
     .replace(/(?<=[.!?] )#{1,6} /g, '')

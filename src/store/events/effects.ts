@@ -20,7 +20,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   sys_notice: sysNotice,
   message_end: messageEnd,
 
-  tool_start: ({ rows }, { toolCallId, name, args }) => ({
+  tool_start: ({ rows }, { toolCallId, name, args, kept }) => ({
     rows: [
       ...endLastRow(rows),
       toolRow({
@@ -28,10 +28,11 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
         toolCallId,
         toolName: name,
         content: typeof args === 'string' ? args : JSON.stringify(args ?? {}),
+        ...(kept && { kept }),
       }),
     ],
   }),
-  tool_result: ({ rows }, { toolCallId, ok, output }) => {
+  tool_result: ({ rows }, { toolCallId, ok, output, refused }) => {
     const call = rows.findLast((row) => row.kind === 'tool_call' && row.toolCallId === toolCallId)
     return {
       rows: [
@@ -42,6 +43,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
           ...(call?.toolName && { toolName: call.toolName }),
           content: output,
           resultOk: ok,
+          ...(refused && { refused }),
         }),
       ],
     }

@@ -76,7 +76,8 @@ export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) =>
       void now.loadGit()
       // Sent while the last answer was being written. The user was told that its turn comes now.
       const hasMore = store.queuedCount > 0 || store.steerPending
-      if (hasMore && FINISHED.has(run.stopReason)) void now.runAgent('chat')
+      const hasFailed = run.aborted || (run.errored && !FINISHED.has(run.stopReason))
+      if (hasMore && !hasFailed) void now.runAgent('chat')
     },
   }
 }

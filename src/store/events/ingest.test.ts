@@ -28,6 +28,16 @@ const failure: AgentEvent = { ...report, outcome: 'error', summary: 'Something o
 
 beforeEach(() => openConversation())
 
+test('what a provider wants back stays with the call, untouched', () => {
+  const kept = {
+    by: 'anthropic|x',
+    parts: [{ own: { signature: 'sk-0123456789abcdef\ud800' } }, { call: 'c1' }],
+  }
+  receive({ ...call, kept } as AgentEvent, result, end)
+  expect(rows().map((row) => row.kept)).toEqual([kept, undefined])
+  expect(rows()[0]?.content).toBe('{"path":"a"}')
+})
+
 test('a run becomes a question, a reply, a call with its result, and a reply', async () => {
   fakeBridge.answer({ previewStaticStart: () => ({ ok: true, url: 'http://localhost:1' }) })
   await store().sendMessage('Write a page')
@@ -135,6 +145,15 @@ test.each([
 ])('the goal marker in %j', (text, left) => {
   receive(say(text), { type: 'message_end', usage, stopReason: 'end_turn' })
   expect(rows()[0]?.content).toBe(left)
+})
+
+test('what a later call has used never takes the place of what an answer has cost', async () => {
+  const failed = { inputTokens: 7, outputTokens: 0, costUsd: 0 }
+  await store().sendMessage('First')
+  receive(say('Answer'), { type: 'message_end', usage, stopReason: 'end_turn' }, end)
+  await store().sendMessage('Second')
+  receive({ type: 'message_end', usage: failed, stopReason: 'error' })
+  expect(rows().map((row) => row.usage)).toEqual([undefined, usage, undefined, failed])
 })
 
 test('usage without a reply goes to the last one, or to a row of its own', () => {
@@ -247,13 +266,19 @@ test('a new conversation stays empty whatever the old run still sends, and the o
   expect(toasts()).toEqual([])
 })
 
-test('a long run is saved every fourth row, and at its end', () => {
-  const persist = vi.fn()
-  useAppStore.setState({ persistSession: persist })
-  for (let at = 0; at < 20; at += 1) receive(notice(`${at}`))
-  expect(persist).toHaveBeenCalledTimes(5)
+test('a run that never pauses is on the disk every second, with the mark of a run at work until its end', async () => {
+  vi.useFakeTimers()
+  await store().sendMessage('Task')
+  const saved = () => fakeBridge.calls('saveSession').map(([record]) => record)
+  expect(saved()).toMatchObject([{ atWork: true, messages: [{ content: 'Task' }] }])
+  for (let at = 0; at < 30; at += 1) {
+    receive(say('x'))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(saved().map(({ messages }) => messages[1]?.content.length)).toEqual([undefined, 10, 20, 30])
   receive(end)
-  expect(persist).toHaveBeenCalledTimes(6)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(saved().at(-1)).not.toHaveProperty('atWork')
 })
 
 test('the end of a run is never lost on a bad event', async () => {

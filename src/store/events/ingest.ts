@@ -58,6 +58,7 @@ export const eventSlice: Slice<EventActions> = (set, get) => {
       ...withRows(session, rows),
       liveStreamChars: liveStreamChars + text.length + thinking.length,
     })
+    get().persistSession()
   }
 
   function fold(event: AgentEvent): void {
@@ -89,7 +90,7 @@ export const eventSlice: Slice<EventActions> = (set, get) => {
     if (outcome.notice) get().notify(pickLang(store.settings.language, outcome.notice))
     outcome.after?.(get())
     if (closing) get().flushUsageSave()
-    if (effect && (closing || changed.length % SAVED_EVERY === 0)) get().persistSession()
+    if (effect) get().persistSession()
   }
 
   /** A run must not seem to go on because its end could not be read. */
@@ -102,9 +103,6 @@ export const eventSlice: Slice<EventActions> = (set, get) => {
     set(settleTaskReport(run, [], report, { final: true, isArabic }))
   }
 }
-
-/** In rows. A long run is not lost when the page breaks down. */
-const SAVED_EVERY = 4
 
 const isClosing = ({ type }: AgentEvent): boolean =>
   type === 'turn_end' || type === 'error' || type === 'aborted' || type === 'task_report'

@@ -1,4 +1,5 @@
 import { stripGoalMarker } from '../../../shared/run/goalMarker.ts'
+import { isPrompt } from '../../../shared/run/rows.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { addUsage, runUsageFromEvent } from '../../lib/usage.ts'
@@ -27,7 +28,7 @@ export const messageEnd: Effect<'message_end'> = ({ rows, store, run }, { usage,
   const tokens = used.inputTokens + used.outputTokens
   const { settings } = store
   return {
-    rows: reply || (tokens <= 0 && used.costUsd <= 0) ? closed : attachUsageToLastReply(closed, used),
+    rows: reply || (tokens <= 0 && used.costUsd <= 0) ? closed : attachUsage(closed, used),
     state: {
       liveStreamChars: 0,
       sessionUsage: addUsage(store.sessionUsage, used),
@@ -42,11 +43,16 @@ const replyOf = (rows: Rows, id: string | undefined): ChatMessage | undefined =>
   rows.findLast((row) => row.id === id) ??
   rows.findLast((row) => row.role === 'assistant' && row.streaming === true)
 
-/** A run may end without a word. Its usage then goes to the newest row that can hold it, or gets one of its own. */
-function attachUsageToLastReply(rows: Rows, usage: UsageRecord): Rows {
-  const isText = (row: ChatMessage) => row.role === 'assistant' && (row.kind ?? 'text') === 'text'
-  const reply = rows.findLastIndex(isText)
-  const at = reply >= 0 ? reply : rows.findLastIndex((row) => row.kind === 'tool_call')
+/**
+ * A run may end without a word. Its usage then goes to the newest row of its own turn that can hold it, or gets a row
+ * for itself: what an earlier answer has cost stays with that answer.
+ */
+function attachUsage(rows: Rows, usage: UsageRecord): Rows {
+  const turn = rows.findLastIndex(isPrompt)
+  const newest = (fits: (row: ChatMessage) => boolean) =>
+    rows.findLastIndex((row, at) => at > turn && !row.usage && fits(row))
+  const reply = newest((row) => row.role === 'assistant' && (row.kind ?? 'text') === 'text')
+  const at = reply >= 0 ? reply : newest((row) => row.kind === 'tool_call')
   const row = rows[at]
   return row ? rows.with(at, { ...row, usage }) : appendReply(rows, { content: '', usage })
 }

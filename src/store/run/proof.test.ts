@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AgentEvent } from '../../../shared/run/events.ts'
+import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { openConversation, receive } from '../../../test/support/page/conversation.ts'
 import { useAppStore } from '../appStore.ts'
 
@@ -15,11 +15,27 @@ const critic = (findings: number, critical: number): AgentEvent => ({
   critical,
   summary: '',
 })
+const sealed = (verdict: EventOf<'proof_package'>['verdict']): AgentEvent => ({
+  type: 'proof_package',
+  id: 'p',
+  file: '/proofs/p.json',
+  verdict,
+  markdown: '',
+})
+const report = (outcome: EventOf<'task_report'>['outcome']): AgentEvent => ({
+  type: 'task_report',
+  outcome,
+  summary: '',
+  files: [],
+  commands: [],
+  nextSteps: [],
+  durationMs: 1,
+})
 const end: AgentEvent = { type: 'turn_end' }
 
 test.each<[string, AgentEvent[], string, string[]]>([
   ['nothing was proven', [end], 'unproven', []],
-  ['all is well', [verify(0), end], 'proven', ['ok npm test — exit 0']],
+  ['all is well, and no package says so', [verify(0), end], 'unproven', ['ok npm test — exit 0']],
   [
     'a gate has failed',
     [verify(0), critic(2, 1), end],
@@ -27,11 +43,26 @@ test.each<[string, AgentEvent[], string, string[]]>([
     ['ok npm test — exit 0', 'bad 2 findings · 1 critical'],
   ],
   ['a gate has doubts', [critic(1, 0), end], 'unproven', ['warn 1 findings · 0 critical']],
-  ['the second try has passed', [verify(1), verify(0), end], 'proven', ['ok npm test — exit 0']],
+  ['the second try has passed', [verify(1), verify(0), end], 'unproven', ['ok npm test — exit 0']],
   [
     'the run has failed',
     [verify(0), { type: 'error', message: 'x' }, end],
     'failed',
+    ['ok npm test — exit 0'],
+  ],
+  ['the package says so', [sealed('proven'), report('completed'), end], 'proven', []],
+  ['a proven run reports an error in its work', [sealed('proven'), report('error'), end], 'proven', []],
+  [
+    'a proven run is stopped',
+    [sealed('proven'), { type: 'aborted' }, report('aborted'), end],
+    'unproven',
+    [],
+  ],
+  ['a proven run fails', [sealed('proven'), { type: 'error', message: 'x' }, end], 'failed', []],
+  [
+    'the package has doubts that no gate has',
+    [verify(0), sealed('unproven'), report('completed'), end],
+    'unproven',
     ['ok npm test — exit 0'],
   ],
 ])('the proof when %s', (_, events, status, gates) => {

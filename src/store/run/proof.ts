@@ -44,6 +44,9 @@ export function countActivity(activity: RunRecord['activity'], event: AgentEvent
     case 'mutation_gate':
     case 'critic_verdict':
       activity.tests += 1
+      return
+    case 'proof_package':
+      activity.judged = true
   }
 }
 
@@ -108,10 +111,11 @@ const mutationOf = ({
   inconclusive: inconclusive === true,
 })
 
+/** Only a package proves work. Its verdict stands, however the report words the end, unless the run fails or is stopped. */
 function statusAfter(
   event: AgentEvent,
   gates: ProofGate[],
-  run: RunRecord,
+  { activity, errored, aborted }: RunRecord,
 ): ProofState['status'] | undefined {
   switch (event.type) {
     case 'proof_package':
@@ -121,18 +125,14 @@ function statusAfter(
     case 'aborted':
       return 'unproven'
     case 'task_report':
-      return event.outcome === 'completed' ? undefined : event.outcome === 'error' ? 'failed' : 'unproven'
+      if (event.outcome === 'aborted') return 'unproven'
+      if (activity.judged || event.outcome === 'completed') return undefined
+      return event.outcome === 'error' ? 'failed' : 'unproven'
     case 'turn_end':
-      if (run.errored) return 'failed'
-      if (run.aborted) return 'unproven'
-      return statusOfGates(gates)
+      if (activity.judged) return undefined
+      if (errored) return 'failed'
+      return !aborted && gates.some(({ tone }) => tone === 'bad') ? 'failed' : 'unproven'
     default:
       return undefined
   }
-}
-
-function statusOfGates(gates: ProofGate[]): ProofState['status'] | undefined {
-  if (gates.length === 0) return undefined
-  if (gates.some(({ tone }) => tone === 'bad')) return 'failed'
-  return gates.some(({ tone }) => tone === 'warn') ? 'unproven' : 'proven'
 }

@@ -25,8 +25,8 @@ export interface RunRecord {
   preview: PreviewCandidate | null
   agentOpenedPreview: boolean
   userClosedPreview: boolean
-  /** What the proof of the turn rests on. */
-  activity: { files: number; commands: number; tests: number; receipt: boolean }
+  /** What the proof of the turn rests on. Once the work is `judged`, its proof package has come. */
+  activity: { files: number; commands: number; tests: number; receipt: boolean; judged: boolean }
   errored: boolean
   aborted: boolean
   /** A report was placed, final or not. */
@@ -59,7 +59,7 @@ function newRecord(startedAt: number): RunRecord {
     preview: null,
     agentOpenedPreview: false,
     userClosedPreview: false,
-    activity: { files: 0, commands: 0, tests: 0, receipt: false },
+    activity: { files: 0, commands: 0, tests: 0, receipt: false, judged: false },
     errored: false,
     aborted: false,
     reported: false,
@@ -97,6 +97,7 @@ export function trackRunEvent(
       const cmd = run.commanding.get(event.toolCallId)
       const entry = run.commands.findLast((one) => one.cmd === cmd)
       if (entry) entry.ok = ok
+      if (entry && event.refused) run.commands.splice(run.commands.indexOf(entry), 1)
       if (cmd && ok) noteCommandPreview(run, cmd, workspace)
       run.writing.delete(event.toolCallId)
       run.commanding.delete(event.toolCallId)

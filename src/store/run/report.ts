@@ -37,8 +37,11 @@ export function settleTaskReport(
 /** What the user asked for last, commands and notes to a running agent aside. */
 export function lastUserTask(rows: readonly ChatMessage[]): string {
   const isTask = (row: ChatMessage) => isPrompt(row) && /^[^/\s]/.test(row.content.trim())
-  return rows.findLast(isTask)?.content.trim() ?? ''
+  return rows.findLast(isTask)?.content.trim().replace(RESUMPTION, '') ?? ''
 }
+
+/** What goes in front of a task that is taken up again. It may be taken up once more. */
+const RESUMPTION = /^\[(?:RESUMED|CONTINUE|استئناف|متابعة)[^\n]*\n\n/
 
 /** The report that the engine sent, in the form and the language of the page. */
 export function buildTaskReport(

@@ -19,23 +19,21 @@ export function showRunReportToast(run: RunRecord, report: TaskReport, isArabic:
   run.toasted = true
   const head = beforeDash(translatorFor(isArabic)(HEADS[report.outcome]))
   showToast({
-    title: `${head}: ${summaryOf(report, isArabic)} · ${figuresOf(report, isArabic)}`,
+    title: `${[head, summaryOf(report, isArabic)].filter(Boolean).join(': ')} · ${figuresOf(report, isArabic)}`,
     severity: SEVERITIES[report.outcome],
     duration: report.outcome === 'error' ? 7000 : 6000,
   })
 }
 
-/** A line in the user's language, whatever the report holds. */
+/** A line in the user's language; empty where the report holds none and its head says it all. */
 function summaryOf({ summary, outcome }: TaskReport, isArabic: boolean): string {
   const t = translatorFor(isArabic)
   const isRawJson = /^\s*[{[]|"(?:message|error|code)"\s*:/.test(summary)
-  const text = plainText(summary)
-  if (text && !isRawJson) {
-    const isStandard = Object.values(HEADS).some((key) => t(key) === text)
-    const line = isStandard ? beforeDash(text) : text
-    if (!isForeign(line, isArabic)) return clipWords(line, 200)
-  }
-  return outcome === 'error' ? t('err.run.providerUnavailable') : beforeDash(t(HEADS[outcome]))
+  // The answer itself stands in the conversation: its first paragraph says enough.
+  const text = plainText(summary.trim().split(/\n\s*\n/)[0] ?? '')
+  if (Object.values(HEADS).some((key) => t(key) === text)) return ''
+  if (text && !isRawJson && !isForeign(text, isArabic)) return clipWords(text, 200)
+  return outcome === 'error' ? t('err.display.reason.generic') : ''
 }
 
 function figuresOf({ files, commands, durationMs }: TaskReport, isArabic: boolean): string {

@@ -1,4 +1,9 @@
-import type { ApprovalRequestEvent, ReviewFinding, TaskReport } from '../../../shared/run/events.ts'
+import type {
+  ApprovalRequestEvent,
+  ApprovalTerms,
+  ReviewFinding,
+  TaskReport,
+} from '../../../shared/run/events.ts'
 import type { SubagentToolCall } from '../../../shared/run/subagents.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { TaskMode } from '../../../shared/run/vocabulary.ts'
@@ -7,6 +12,8 @@ import type { SessionRecord, TodoItem } from '../../../shared/session.ts'
 /** What belongs to the open conversation. Another one begins with all of it fresh. */
 export interface ConversationState {
   session: SessionRecord | null
+  /** The user has given it a title. Else its first message does. */
+  isNamed: boolean
   running: boolean
   runStartedAt: number | null
   runRecovery: RunRecovery | null
@@ -69,13 +76,12 @@ export interface WaitingApproval {
   diff: DiffViewRequest | null
 }
 
-export interface PendingApproval {
+export interface PendingApproval extends ApprovalTerms {
   requestId: string
   kind: ApprovalRequestEvent['kind']
   title: string
   detail: string
   toolName?: string
-  command?: string
   /** The answers that a question offers, as the engine sent them. */
   choices?: unknown
   allowText?: unknown
@@ -136,6 +142,7 @@ export const NO_USAGE: UsageRecord = {
 
 export const startConversation = (): ConversationState => ({
   session: null,
+  isNamed: false,
   running: false,
   runStartedAt: null,
   runRecovery: null,

@@ -30,18 +30,35 @@ export function messagesEvents(turn: PlayedTurn): WireEvents {
   }
 }
 
-function blocksOf({ thinking, text, calls }: PlayedTurn): { block: object; deltas: object[] }[] {
-  const thoughts = chunksOf(thinking).map((piece) => ({ type: 'thinking_delta', thinking: piece }))
+interface PlayedBlock {
+  block: { type: string; [member: string]: unknown }
+  deltas: object[]
+}
+
+function blocksOf({ provider, thinking, text, calls, seal }: PlayedTurn): PlayedBlock[] {
   const words = chunksOf(text).map((piece) => ({ type: 'text_delta', text: piece }))
-  const signature = { type: 'signature_delta', signature: 'scripted-signature' }
-  return [
-    ...(thoughts.length > 0
-      ? [{ block: { type: 'thinking', thinking: '' }, deltas: [...thoughts, signature] }]
-      : []),
+  const thoughts: PlayedBlock[] = thinking === undefined ? [] : [thought(chunksOf(thinking))]
+  // Claude thinks again before it acts, and shows nothing of it.
+  const again = thoughts.length > 0 && words.length > 0 && calls.length > 0 && provider === 'anthropic'
+  const blocks: PlayedBlock[] = [
+    ...thoughts,
     ...(words.length > 0 ? [{ block: { type: 'text', text: '' }, deltas: words }] : []),
+    ...(again ? [thought([]), { block: { type: 'redacted_thinking', data: seal() }, deltas: [] }] : []),
     ...calls.map((call) => ({
       block: { type: 'tool_use', id: call.id, name: call.name, input: {} },
       deltas: argumentChunks(call).map((piece) => ({ type: 'input_json_delta', partial_json: piece })),
     })),
   ]
+  const kinds = blocks.map(({ block }) => block.type).join(' ')
+  for (const { block, deltas } of blocks) {
+    if (block.type !== 'thinking') continue
+    const signature = provider === 'anthropic' ? seal(undefined, { blocks: kinds }) : 'scripted-signature'
+    deltas.push({ type: 'signature_delta', signature })
+  }
+  return blocks
 }
+
+const thought = (pieces: readonly string[]): PlayedBlock => ({
+  block: { type: 'thinking', thinking: '', signature: '' },
+  deltas: pieces.map((piece) => ({ type: 'thinking_delta', thinking: piece })),
+})

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { isProviderId, type ProviderId } from '../../../shared/models/providers.ts'
 
-export type Protocol = 'chat' | 'messages'
+export type Protocol = 'chat' | 'messages' | 'responses'
 
 export interface Said {
   role: 'user' | 'assistant' | 'tool'
@@ -10,10 +11,14 @@ export interface Said {
 /** One model call as the server got it. */
 export interface ModelRequest {
   protocol: Protocol
+  /** Whom the address names. A server that is asked at its plain address is the user's own. */
+  provider: ProviderId
   path: string
   headers: IncomingHttpHeaders
   body: RequestBody
-  /** The system text and the conversation in one form for both protocols, without images and calls. */
+  /** What the provider has refused it for, where its rules did that and not the test's own turn. */
+  refusal?: string
+  /** The system text and the conversation in one form for all protocols, without images and calls. */
   readonly system: string
   readonly conversation: Said[]
   /** The names of the tools on offer. */
@@ -22,15 +27,26 @@ export interface ModelRequest {
 
 export interface RequestBody {
   model: string
+  /** Empty in the responses protocol, which has `input`. */
   messages: WireMessage[]
-  system?: unknown
+  input?: string | WireItem[]
+  system?: string | WireBlock[]
   tools?: WireTool[]
   [member: string]: unknown
 }
 
 export interface WireMessage {
   role: string
-  content: string | WireBlock[]
+  content?: string | WireBlock[] | null
+  tool_calls?: WireCall[]
+  tool_call_id?: string
+  [member: string]: unknown
+}
+
+export interface WireCall {
+  id?: string
+  function?: { name?: string; arguments?: string }
+  extra_content?: { google?: { thought_signature?: string } }
   [member: string]: unknown
 }
 
@@ -41,25 +57,38 @@ export interface WireBlock {
   [member: string]: unknown
 }
 
-interface WireTool {
+/** An entry of `input`: a message, a call, its result, or reasoning. */
+export interface WireItem {
+  type?: string
+  role?: string
+  id?: string
+  content?: string | WireBlock[]
+  output?: string | WireBlock[]
+  [member: string]: unknown
+}
+
+export interface WireTool {
   name?: string
-  function?: { name: string }
+  function?: { name: string; parameters?: object }
   [member: string]: unknown
 }
 
 export function modelRequest(path: string, headers: IncomingHttpHeaders, text: string): ModelRequest {
-  const body = JSON.parse(text) as RequestBody
+  const body = { messages: [], ...JSON.parse(text) } as RequestBody
+  const asked = path.split('/')[1]
   return {
-    protocol: path.endsWith('/messages') ? 'messages' : 'chat',
+    protocol: path.endsWith('/messages') ? 'messages' : path.endsWith('/responses') ? 'responses' : 'chat',
+    provider: isProviderId(asked) ? asked : 'custom',
     path,
     headers,
     body,
     get system() {
-      if (Array.isArray(body.system)) return textOf(body.system as WireBlock[])
+      const apart = body.system ?? body.instructions
+      if (apart !== undefined) return textOf(apart as string | WireBlock[])
       return body.messages.flatMap((row) => (row.role === 'system' ? [textOf(row.content)] : [])).join('\n\n')
     },
     get conversation() {
-      return body.messages.flatMap(said)
+      return [...body.messages.flatMap(said), ...itemsOf(body).flatMap(saidInItem)]
     },
     get tools() {
       return (body.tools ?? []).map((tool) => tool.function?.name ?? tool.name ?? '')
@@ -67,18 +96,29 @@ export function modelRequest(path: string, headers: IncomingHttpHeaders, text: s
   }
 }
 
+export const itemsOf = ({ input = [] }: RequestBody): WireItem[] =>
+  typeof input === 'string' ? [{ role: 'user', content: input }] : input
+
 /** The messages protocol puts tool results into user messages; here they stand by themselves. */
 function said({ role, content }: WireMessage): Said[] {
   if (role === 'system') return []
   if (role === 'tool' || role === 'assistant') return [{ role, text: textOf(content) }]
-  if (typeof content === 'string') return [{ role: 'user', text: content }]
+  if (!Array.isArray(content)) return [{ role: 'user', text: textOf(content) }]
   const results = content.filter((block) => block.type === 'tool_result')
   const rest = content.filter((block) => block.type !== 'tool_result')
   return [
-    ...results.map((block): Said => ({ role: 'tool', text: textOf(block.content ?? '') })),
+    ...results.map((block): Said => ({ role: 'tool', text: textOf(block.content) })),
     ...(rest.length > 0 ? [{ role: 'user' as const, text: textOf(rest) }] : []),
   ]
 }
 
-const textOf = (content: string | WireBlock[]): string =>
-  typeof content === 'string' ? content : content.map((block) => block.text ?? '').join('')
+function saidInItem({ role, content, output }: WireItem): Said[] {
+  if (output !== undefined) return [{ role: 'tool', text: textOf(output) }]
+  return role === 'user' || role === 'assistant' ? [{ role, text: textOf(content) }] : []
+}
+
+export const partsOf = (content: string | WireBlock[] | null | undefined): WireBlock[] =>
+  Array.isArray(content) ? content : []
+
+export const textOf = (content: string | WireBlock[] | null | undefined): string =>
+  typeof content === 'string' ? content : (content ?? []).map((block) => block.text ?? '').join('')

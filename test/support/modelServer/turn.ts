@@ -1,3 +1,5 @@
+import type { ProviderId } from '../../../shared/models/providers.ts'
+
 /** One piece, or several that arrive one after the other. */
 export type Chunks = string | readonly string[]
 
@@ -24,6 +26,7 @@ export type Ending = 'whole' | 'cut' | 'broken' | 'silent'
 
 /** What the model does when it is asked once. Plain data, so that another process can play it too. */
 export interface Turn {
+  /** A provider that thinks unasked says something of its own when there is none. An empty text is hidden thinking. */
   thinking?: Chunks
   text?: Chunks
   calls?: readonly ScriptedCall[]
@@ -73,9 +76,31 @@ const isChunks = (value: object): value is readonly string[] => Array.isArray(va
 
 /** A turn as it is played: every call has its id, and the figures are settled. */
 export interface PlayedTurn extends Turn {
+  /** Of this server's turns. */
+  number: number
+  provider: ProviderId
   model: string
   calls: readonly (ScriptedCall & { id: string })[]
   usage: ScriptedUsage | null
+  /** Writes down what the provider wants to see again: this text, or a seal that is made here. */
+  seal(text?: string, more?: Partial<Sealed>): string
+}
+
+/** A part of an answer that the provider reads again when it comes back. It may go to nobody else. */
+export interface Sealed {
+  by: ProviderId
+  model: string
+  /** The request that was answered with it, counted from 1. */
+  number: number
+  text: string
+  /** The first call of the turn. A turn without calls may be forgotten when the conversation is saved. */
+  call: string | undefined
+  /** Claude's alone: what stood before the block, and the kinds of blocks in its message. */
+  boundTo?: string
+  blocks?: string
+  /** OpenAI's alone: the item, which is sealed more than once, and the items it has led to. */
+  item?: string
+  ledTo?: readonly string[]
 }
 
 /** What a protocol makes of it. An answer that does not end whole goes without its completion. */

@@ -7,12 +7,12 @@ import type { Run } from '../run/run.ts'
 
 /** Puts a card before the user; null when nobody answers it. */
 export async function askUser(
-  { sink, io }: Pick<Run, 'sink' | 'io'>,
+  { user, io }: Pick<Run, 'user' | 'io'>,
   card: Omit<ApprovalRequestEvent, 'type' | 'requestId'>,
 ): Promise<ApprovalDecision | null> {
   const requestId = randomUUID()
   // A subagent may outlive its run, and then there is nobody left to wait for.
-  if (!sink.emit({ type: 'approval_request', requestId, ...card })) return null
+  if (!user.emit({ type: 'approval_request', requestId, ...card })) return null
   try {
     const decision = await io.getDecision(requestId)
     // A run that is stopped refuses all its cards at once. That is no answer to any of them.

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AgentEvent, EventOf } from '../../../../shared/run/events.ts'
@@ -6,6 +6,7 @@ import type { ApprovalRequest } from '../../../../shared/run/run.ts'
 import type { PermissionDecisionAction } from '../../../../shared/run/vocabulary.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
+import { auditRecent } from '../../../services/log/audit.ts'
 import { fileTools } from '../../tools/files/index.ts'
 import { makeCtx } from '../run/toolContext.ts'
 import { setPermissionOverride } from '../session/modes.ts'
@@ -90,6 +91,59 @@ test.each([
   if (refusal) expect(notices(events)).toEqual([`\n[${taskMode} mode is read-only: ${refusal}]\n`])
 })
 
+test('in plan mode nothing but the plan itself is written, wherever a link leads', async () => {
+  const { ask, run } = asked(['allow', 'allow', 'allow'], { taskMode: 'plan' })
+  const plan = join(run.workspace, 'plan.md')
+  expect(await ask(write(plan))).toBe(true)
+  expect(await ask(write(plan, { writes: [join(run.workspace, 'notes.md'), plan] }))).toBe(false)
+  symlinkSync('a.ts', plan)
+  expect(await ask(write(plan))).toBe(false)
+})
+
+test.each([
+  ['.git/hooks/pre-commit', true],
+  ['sub/.GIT/config', true],
+  ['link/config', true],
+  ['.varova/policy.json', true],
+  ['.varova/hooks.json', true],
+  ['.varova/hooks-trusted', true],
+  ['.husky', true],
+  ['.vscode/tasks.json', true],
+  ['.vscode/settings.json', false],
+  ['.gitignore', false],
+  ['src/hooks/pre-fetch.ts', false],
+])('a write to %s starts programs later, so the user sees it in every mode: %s', async (path, isShown) => {
+  const { ask, events, run } = asked([], { mode: 'fullAccess' })
+  mkdirSync(join(run.workspace, '.git'))
+  symlinkSync('.git', join(run.workspace, 'link'))
+  expect(await ask(write('a.txt', { writes: ['a.txt', path] }))).toBe(!isShown)
+  expect(cards(events)).toHaveLength(isShown ? 1 : 0)
+})
+
+test.each([
+  ['cat a.txt | grep x && git log', true],
+  ['npm test', false],
+  ['./ls', false],
+  ['ls\u00A0/x', false],
+  ['find . -exec ./x ;', false],
+  ['git status --output=x', false],
+  ['cat $(./x)', false],
+])('full access answers in a read-only task for %s: %s', async (text, isFree) => {
+  const { ask, events } = asked([], { mode: 'fullAccess', taskMode: 'review' })
+  expect(await ask(command(text))).toBe(isFree)
+  expect(cards(events)).toHaveLength(isFree ? 0 : 1)
+})
+
+test('a link that is put in the way while the card is open stops the write', async () => {
+  const { ask, run } = asked([], {
+    decide: async (requestId) => {
+      symlinkSync(tempFolder(), join(run.workspace, 'src'))
+      return { requestId, action: 'allow' }
+    },
+  })
+  await expect(ask(write('src/a.ts'))).rejects.toThrow(/^PLACE_CHANGED: /)
+})
+
 test('a write is shown as what it changes', async () => {
   const { run, events } = asked(['allow'])
   const file = join(run.workspace, 'a.txt')
@@ -110,12 +164,46 @@ test('a write is shown as what it changes', async () => {
 test('"always" covers what it was said to, and no chain that hides more', async () => {
   const { ask, events, run } = asked(['always'])
   expect(await ask(command('git status'))).toBe(true)
-  expect(await ask(command('git status --short', true))).toBe(true)
+  expect(await ask(command('git status --short'))).toBe(true)
   expect(cards(events)).toHaveLength(1)
   expect(await ask(command('git status && rm -rf src'))).toBe(false)
   const later = asked([], { mode: 'fullAccess', params: run.params })
   expect(await later.ask(command('git status && rm -rf .', true))).toBe(false)
   expect(cards(later.events)).toHaveLength(1)
+})
+
+test('a forced request is answered by a person only, for this once', async () => {
+  const { ask, events } = asked(['always', 'always', 'always_session'])
+  expect(await ask(write('a'))).toBe(true)
+  expect(await ask(write('.ssh/key', { force: true }))).toBe(true)
+  expect(await ask(command('rm x', true))).toBe(true)
+  expect(await ask(write('b'))).toBe(true)
+  expect(await ask(write('.ssh/key', { force: true }))).toBe(false)
+  expect(await ask(command('rm x'))).toBe(false)
+  expect(cards(events).map(({ payload }) => payload.onceOnly)).toEqual([false, true, true, true, false])
+})
+
+test.each([
+  ['cd app && npm ci && npm test', { scope: 'npm ci && npm test', onceOnly: false, isDangerous: false }],
+  ['node x.js', { scope: 'node', onceOnly: true, isDangerous: false }],
+  ['cd x && sudo ls && echo done', { scope: 'sudo', onceOnly: true, isDangerous: true }],
+])('the card of %j says what an answer would keep', async (text, terms) => {
+  const { ask, events } = asked()
+  await ask(command(text))
+  expect(cards(events)[0]?.payload).toEqual({ command: text, ...terms })
+})
+
+test('a card shows a command as it is, and none that nobody could read', async () => {
+  const { ask, events } = asked()
+  await ask(command(`ls${'\n'.repeat(80)}echo \u202ex password=hunter22`))
+  expect(cards(events)[0]?.detail).toBe('ls\n⟨↵ × 79⟩\necho ⟨U+202E⟩x password=hunter22')
+  expect(auditRecent()).toMatchObject([
+    { detail: { action: 'deny', cmd: expect.stringContaining('x «redacted»') } },
+  ])
+  await expect(ask(command('x'.repeat(8001)))).rejects.toThrow(
+    /^COMMAND_TOO_LONG.* Put it into a script file/,
+  )
+  expect(cards(events)).toHaveLength(1)
 })
 
 test('"never" refuses for good, and a run that is stopped says nothing about later ones', async () => {

@@ -1,42 +1,53 @@
-import { resolve } from 'node:path'
-import { oneLine } from '../../../../shared/base/text.ts'
+import { isDeepStrictEqual } from 'node:util'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
 import { rememberAllow, rememberDeny, sessionVerdict } from '../../../services/approvals/sessions.ts'
 import { auditAppend } from '../../../services/log/audit.ts'
-import { isMutatingCommand } from '../../../services/safety/mutating.ts'
-import { shouldAutoApprove } from '../../gates/permission.ts'
-import { TASK_MODE_SPECS } from '../../prompts/taskModes.ts'
+import { redactText } from '../../../services/log/redact.ts'
+import { shouldAutoApprove, withForce } from '../../gates/permission.ts'
+import { placesOf } from '../../gates/places.ts'
+import { readOnlyRule } from '../../gates/readOnly.ts'
 import { rememberDoomDecision } from '../calls/doomLoop.ts'
 import { checkpointBeforeWrite } from '../run/checkpoints.ts'
 import { currentMode, isAborted, type Run } from '../run/run.ts'
 import { askUser } from './ask.ts'
-import { cardDetail } from './card.ts'
+import { cardOf } from './card.ts'
 import { mcpNotice } from './mcpOptIn.ts'
 
 /**
  * Whether an action may go ahead: the one place that decides it, for the run and its subagents. The first rule that
  * settles it counts, and without one the user is asked. No answer is a refusal.
  */
-export async function gate(run: Run, request: ApprovalRequest, fromSubagent = false): Promise<boolean> {
+export async function gate(run: Run, asked: ApprovalRequest, fromSubagent = false): Promise<boolean> {
   if (currentMode(run) === 'plan') return false
-  const broken = readOnlyRule(run, request)
+  const { kind } = asked
+  const findPlaces = async () => (kind === 'write' || kind === 'delete' ? placesOf(asked, run.workspace) : [])
+  const places = await findPlaces()
+  const broken = readOnlyRule(run.taskMode, run.workspace, asked, places)
   if (broken) {
     run.sink.notice(run.taskMode, `\n[${run.taskMode} mode is read-only: ${broken}]\n`)
     return false
   }
-  if (request.kind === 'doom_loop') return decideDoomLoop(run, request)
+  if (kind === 'doom_loop') return decideDoomLoop(run, asked)
 
-  const allowed = await decide(run, request, fromSubagent)
-  if (!allowed || request.kind !== 'write') return allowed
-  run.flags.wrote = true
-  await checkpointBeforeWrite(run)
-  // The copy of a large workspace takes seconds, in which the user may have stopped the run.
-  return !isAborted(run)
+  if (!(await decide(run, withForce(asked, run.taskMode, places), fromSubagent))) return false
+  if (kind === 'write') {
+    run.flags.wrote = true
+    await checkpointBeforeWrite(run)
+    // The copy of a large workspace takes seconds, in which the user may have stopped the run.
+    if (isAborted(run)) return false
+  }
+  // A link that was put there while the card was open would send the change elsewhere.
+  if (isDeepStrictEqual(await findPlaces(), places)) return true
+  throw new Error(
+    `PLACE_CHANGED: while the user was asked, a link was put on the way to ${places.join(', ')}. Nothing was changed. Look at the folder with list_dir before you try again.`,
+  )
 }
 
 async function decide(run: Run, request: ApprovalRequest, fromSubagent: boolean): Promise<boolean> {
   const remembered = sessionVerdict(run.params.sessionId, request)
-  if (remembered) return remembered === 'allow'
+  if (remembered === 'deny') return false
+  // A forced request wants a person's own eyes, whatever they have allowed before.
+  if (remembered === 'allow' && !request.force) return true
 
   // No mode stands in for the user where a server's tool was never asked for.
   const unasked = mcpNotice(run, request)
@@ -48,28 +59,26 @@ async function decide(run: Run, request: ApprovalRequest, fromSubagent: boolean)
 async function askAndRemember(run: Run, request: ApprovalRequest, fromSubagent: boolean): Promise<boolean> {
   const { workspace } = run
   const { sessionId } = run.params
-  const { kind, title, payload } = request
-  const decision = await askUser(run, {
-    kind,
-    title: fromSubagent ? `[subagent] ${title}` : title,
-    detail: cardDetail(request, workspace),
-    payload: { ...payload },
-  })
-  auditAppend('permission', { kind, title, action: decision?.action ?? 'deny' })
+  const { kind, title } = request
+  const card = cardOf(request, workspace, fromSubagent)
+  const decision = await askUser(run, card)
+  // What the card has said is kept, unless the user wrote something else there.
+  const scope = decision?.value?.trim() || card.payload.scope
+  auditAppend('permission', { kind, title, ...auditedCommand(request), action: decision?.action ?? 'deny' })
   switch (decision?.action) {
     case undefined:
     case 'deny':
       return false
     case 'never':
     case 'never_always':
-      rememberDeny(sessionId, workspace, request, decision.value)
+      rememberDeny(sessionId, workspace, request, scope)
       return false
     case 'always':
     case 'always_project':
-      rememberAllow(sessionId, workspace, request, decision.value)
+      if (!request.force) rememberAllow(sessionId, workspace, request, scope)
       return true
     case 'always_session':
-      rememberAllow(sessionId, null, request, decision.value)
+      if (!request.force) rememberAllow(sessionId, null, request, scope)
       return true
     case 'allow':
     case 'answer':
@@ -77,22 +86,8 @@ async function askAndRemember(run: Run, request: ApprovalRequest, fromSubagent: 
   }
 }
 
-/** What the run's task mode has against the request; null when nothing. */
-function readOnlyRule(
-  { taskMode, workspace }: Run,
-  { kind, title, payload }: ApprovalRequest,
-): string | null {
-  if (!TASK_MODE_SPECS[taskMode].readOnly) return null
-  const { path, command = '', toolName, destructive } = payload
-  if (kind === 'write' || kind === 'delete') {
-    const isPlan = kind === 'write' && path && resolve(workspace, path) === resolve(workspace, 'plan.md')
-    return taskMode === 'plan' && isPlan ? null : `${kind} denied — ${oneLine(path ?? title, 120)}`
-  }
-  if (kind === 'command' && isMutatingCommand(command))
-    return `command mutates state — ${oneLine(command, 120)}`
-  if (kind === 'mcp' && destructive) return `destructive tool denied — ${toolName}`
-  return null
-}
+const auditedCommand = ({ payload: { command } }: ApprovalRequest) =>
+  command === undefined ? {} : { cmd: redactText(command).text.slice(0, 200) }
 
 /** The answer holds for the whole session, so only one that the user has given is kept. */
 async function decideDoomLoop(run: Run, { kind, title, detail, payload }: ApprovalRequest): Promise<boolean> {
@@ -108,4 +103,4 @@ async function decideDoomLoop(run: Run, { kind, title, detail, payload }: Approv
   return proceed
 }
 
-const PROCEED: ReadonlySet<string> = new Set(['allow', 'always', 'always_session', 'always_project'])
+export const PROCEED: ReadonlySet<string> = new Set(['allow', 'always', 'always_session', 'always_project'])

@@ -67,6 +67,14 @@ test('calls written into the text become calls, and leave it', () => {
   })
 })
 
+test('a written file may hold code of its own', () => {
+  const args = { path: 'README.md', content: '# Use\n```js\nrun()\n```\n' }
+  const said = assemble(`Here:\n${block('write_file', args)}\nDone.`)
+  expect(said).toMatchObject({ text: 'Here:\n\nDone.', dropped: 0, calls: [{ args: JSON.stringify(args) }] })
+  const closedBeside = '```varova-tool\n{"tool":"list_dir","args":{}}```\nThen.'
+  expect(assemble(closedBeside)).toMatchObject({ text: 'Then.', calls: { length: 1 } })
+})
+
 test('of nine written calls eight are run, of equal ones the first', () => {
   const nine = Array.from({ length: 9 }, (_, n) => block('read_file', { path: `${n}` })).join('\n')
   expect(assemble(nine)).toMatchObject({ text: '', dropped: 1, calls: { length: 8 } })

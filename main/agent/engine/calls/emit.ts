@@ -1,10 +1,12 @@
+import { splitPictures } from '../../../../shared/run/pictures.ts'
+import { writesFiles } from '../../../../shared/tools/traits.ts'
 import { redactSecrets } from '../../../services/safety/redact.ts'
+import { isTestCommand } from '../../gates/testCommands.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
-import { toolResultImages } from '../../tools/files/image.ts'
 import type { Run } from '../run/run.ts'
-import { changesThings } from './evidence.ts'
+import { changesThings, commandOf, mayMend } from './evidence.ts'
 import type { CallMemory } from './execute.ts'
-import { noteFailure, noteSuccess } from './failureBreaker.ts'
+import { noteFailure, noteRefusal, noteSuccess } from './failureBreaker.ts'
 import type { CallOutcome, PreparedCall } from './prepare.ts'
 
 export interface AnsweredCall {
@@ -16,15 +18,16 @@ export interface AnsweredCall {
 /** Tells the page how a call ended, and makes the message with which the model learns it. */
 export function emitPrepared(
   run: Run,
-  { breaker }: CallMemory,
+  { breaker, loops }: CallMemory,
   call: PreparedCall,
-  { ok, output, blocked = false }: CallOutcome,
+  { ok, output, refused, blocked = false, hookNotes = '' }: CallOutcome,
 ): AnsweredCall {
-  const images = toolResultImages(output)
+  const answer = output + hookNotes
+  const { text, images } = splitPictures(answer)
   const result: ProviderMessage = {
     role: 'tool_result',
     callId: call.id,
-    content: output,
+    content: text,
     isError: !ok,
     ...(images.length > 0 && { images }),
   }
@@ -32,10 +35,20 @@ export function emitPrepared(
 
   const { counters } = run
   counters.lastToolCallOk = ok
-  if (!ok) counters.toolFailures++
-  run.sink.emit({ type: 'tool_result', toolCallId: call.id, ok, output: redactSecrets(output) })
-  run.trace.step({ kind: 'tool_result', name: call.name, ok, chars: output.length })
-  if (!ok) return { result, notes: noteFailure(run, breaker, call, output) }
-  noteSuccess(breaker, call, changesThings(call))
+  if (ok && writesFiles(call.name)) counters.writes++
+  if (!ok && !refused) counters.toolFailures++
+  if (!ok && !refused && isTestCommand(commandOf(call))) counters.redTests.push(commandOf(call))
+  run.sink.emit({
+    type: 'tool_result',
+    toolCallId: call.id,
+    ok,
+    output: redactSecrets(answer),
+    ...(refused && { refused }),
+  })
+  run.trace.step({ kind: 'tool_result', name: call.name, ok, chars: answer.length })
+  if (refused) noteRefusal(breaker, call, output)
+  else if (!ok) return { result, notes: noteFailure(run, breaker, call, output) }
+  else noteSuccess(breaker, call, mayMend(call))
+  if (ok && changesThings(call)) loops.stopped.clear()
   return { result, notes: [] }
 }

@@ -12,6 +12,9 @@ import type { PreparedCall } from './prepare.ts'
 export const changesThings = (call: PreparedCall): boolean =>
   changesFiles(call.name) || isMutatingCommand(commandOf(call))
 
+/** Whether a call that went well may have mended what another failed of. Any command may, whatever its name says. */
+export const mayMend = (call: PreparedCall): boolean => changesFiles(call.name) || commandOf(call) !== ''
+
 /** The absolute paths of the files that a call was to write. */
 function writtenPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
   if (!writesFiles(name)) return []
@@ -43,7 +46,7 @@ export function countUse({ evidence }: Run, name: string, ok: boolean): void {
 }
 
 /** The command line that a call was to run; empty for any other call. */
-const commandOf = ({ name, parsed }: PreparedCall): string =>
+export const commandOf = ({ name, parsed }: PreparedCall): string =>
   traitOf(name).does === 'run' ? trimmedText(parsed.command) : ''
 
 const todosOf = (items: readonly unknown[]) =>

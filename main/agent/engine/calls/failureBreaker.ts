@@ -14,7 +14,7 @@ export interface FailureBreaker {
   /** By the exact arguments. */
   readonly exact: Map<string, number>
   /** By what the arguments mean, with the last answer. */
-  readonly alike: Map<string, { failures: number; output: string }>
+  readonly alike: Map<string, { failures: number; output: string; refused?: true }>
   /** What the user has been told of. */
   readonly announced: Set<string>
 }
@@ -25,8 +25,10 @@ export const newFailureBreaker = (): FailureBreaker => ({
   announced: new Set(),
 })
 
-export const hasFailed = (breaker: FailureBreaker, { loopKey }: PreparedCall): boolean =>
-  breaker.alike.has(loopKey)
+export function hasFailed({ alike }: FailureBreaker, { loopKey }: PreparedCall): boolean {
+  const earlier = alike.get(loopKey)
+  return earlier !== undefined && !earlier.refused
+}
 
 /** The answer to a call that has failed too often to run again; nothing for any other. */
 export function blockedRetry(run: Run, breaker: FailureBreaker, call: PreparedCall): CallOutcome | null {
@@ -35,11 +37,13 @@ export function blockedRetry(run: Run, breaker: FailureBreaker, call: PreparedCa
   const failures = Math.max(earlier?.failures ?? 0, breaker.exact.get(fingerprint) ?? 0)
   if (failures < MAX_FAILURES) return null
   const output = earlier?.output ?? REPEATED_FAILURE_NUDGE
-  announce(run, breaker, call, output)
-  run.sink.notice(
-    'tool_failure_breaker',
-    `${name} already failed twice with identical arguments — DISPATCH BLOCKED. Corrective injected; switching approach.`,
-  )
+  if (!earlier?.refused) {
+    announce(run, breaker, call, output)
+    run.sink.notice(
+      'tool_failure_breaker',
+      `${name} already failed twice with identical arguments — DISPATCH BLOCKED. Corrective injected; switching approach.`,
+    )
+  }
   return {
     ok: false,
     blocked: true,
@@ -74,9 +78,14 @@ export function noteFailure(run: Run, breaker: FailureBreaker, call: PreparedCal
   return notes
 }
 
-/** A call that went well may fail anew. One that changed something gives every failed call another chance. */
-export function noteSuccess(breaker: FailureBreaker, call: PreparedCall, changedSomething: boolean): void {
-  if (changedSomething) {
+/** What the user has refused twice is not put before them again. They know why: no notice has to tell them. */
+export function noteRefusal({ alike }: FailureBreaker, { loopKey }: PreparedCall, output: string): void {
+  alike.set(loopKey, { failures: (alike.get(loopKey)?.failures ?? 0) + 1, output, refused: true })
+}
+
+/** A call that went well may fail anew. One that may have mended something gives every failed call another chance. */
+export function noteSuccess(breaker: FailureBreaker, call: PreparedCall, mayMend: boolean): void {
+  if (mayMend) {
     breaker.exact.clear()
     breaker.alike.clear()
     breaker.announced.clear()

@@ -1,4 +1,5 @@
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import type { KeptTurn } from '../../../../shared/run/kept.ts'
 import type { ProviderToolCall } from '../../providers/types.ts'
 import type { ToolArgs, ToolOutcome } from '../../toolkit/context.ts'
 import { malformedToolCallKey, normalizedToolCallKey, toolCallHash } from './keys.ts'
@@ -12,12 +13,16 @@ export interface PreparedCall extends ProviderToolCall {
   fingerprint: string
   /** The same for calls that mean the same. */
   loopKey: string
+  /** Of the whole turn, on its first call. */
+  kept?: KeptTurn
 }
 
 /** How a call ended. */
 export interface CallOutcome extends ToolOutcome {
   /** It had failed twice before and was answered without running. */
   blocked?: boolean
+  /** What the user's hooks say to it. It stands below the answer, but is no part of why a call has failed. */
+  hookNotes?: string
 }
 
 export function prepareCall(call: ProviderToolCall): PreparedCall {

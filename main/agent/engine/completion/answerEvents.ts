@@ -64,7 +64,7 @@ export function sendFinalEvents(run: Run, pass: LoopResult, rounds: number): voi
       files: [...evidence.touchedFiles].slice(0, 50),
       commands: lastCommands(run),
       rounds,
-      verifyFailed: false,
+      verifyFailed: flags.verifyFailed,
       durationMs: Date.now() - run.loopStartedAt,
     })
   sink.emit({

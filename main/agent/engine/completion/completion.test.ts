@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_SETTINGS } from '../../../../shared/settings/settings.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
 import { createRunGates, getRunGates } from '../../gates/runGates.ts'
@@ -49,18 +50,49 @@ test('the report of a run that wrote tells how to check it', () => {
 })
 
 test.each([
-  [
-    {},
-    1,
-    'error',
-    '1 tool call(s) failed — see the commands below. Nothing was silently completed. All done.',
-  ],
   [{ stopReason: 'max_tokens' }, 0, 'completed', 'An explicitly configured output/time budget was reached'],
-  [{ maxedOut: true }, 2, 'error', 'An explicitly configured output/time budget was reached'],
+  [{ maxedOut: true }, 2, 'completed', 'An explicitly configured output/time budget was reached'],
 ] as const)('%o with %i failed calls is %s, and partial', (ending, failures, outcome, summary) => {
   const report = reportOf(ending, failures)
   expect(report).toMatchObject({ outcome, partial: true })
   expect(report.summary.startsWith(summary)).toBe(true)
+})
+
+test('calls that failed on the way are counted, and decide only where nothing else has come of the run', () => {
+  const { run } = testRun()
+  Object.assign(run.counters, { toolFailures: 1, lastToolCallOk: false })
+  const reportOn = (answer: string) => buildTaskReport(run, endRequest(run, passOf(), answer))
+  expect(reportOn('There is no such file.')).toMatchObject({
+    outcome: 'completed',
+    summary: 'There is no such file. (1 tool call(s) failed on the way.)',
+    partial: false,
+  })
+  expect(reportOn('')).toMatchObject({ outcome: 'error', code: 'tool_failed' })
+})
+
+test('tests that failed first and passed later are no failed calls', () => {
+  const { run } = testRun()
+  const failures = () => buildTaskReport(run, endRequest(run, passOf(), 'Fixed.')).summary
+  const runTests = (command: string, exitCode: number) =>
+    run.gates.recordCommand({ command, exitCode, output: '', durationMs: 1 })
+  Object.assign(run.counters, { toolFailures: 2, redTests: ['npm test'] })
+  runTests('npm test', 1)
+  expect(failures()).toContain('2 tool call(s) failed')
+  runTests('npm run test', 0)
+  expect(failures()).toContain('1 tool call(s) failed')
+})
+
+test('an Arabic report holds no English sentence', () => {
+  const { run } = testRun({ settings: { ...DEFAULT_SETTINGS, language: 'ar' } })
+  for (const ending of [
+    {},
+    { maxedOut: true },
+    { stopReason: 'error' },
+    { stopReason: 'context_full' },
+  ] as const) {
+    const { summary, nextSteps } = buildTaskReport(run, endRequest(run, passOf(ending), ''))
+    for (const text of [summary, ...nextSteps]) expect(text).not.toMatch(/[a-z]+ [a-z]+ [a-z]+/i)
+  }
 })
 
 test.each([

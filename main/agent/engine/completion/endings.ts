@@ -1,15 +1,16 @@
 import { stripGoalMarker } from '../../../../shared/run/goalMarker.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { logLine } from '../../../services/log/log.ts'
-import { clearRunGates, getRunGates } from '../../gates/runGates.ts'
-import { clearGuard } from '../../toolkit/files/readGuard.ts'
+import { clearRunGates } from '../../gates/runGates.ts'
 import { briefErr } from '../errors.ts'
+import { startEndHooks } from '../hooks/lifecycle.ts'
 import type { LoopResult } from '../loop/types.ts'
-import { rememberWrites } from '../run/checkpoints.ts'
+import { leaveSession } from '../run/leaveSession.ts'
 import { isAborted, type Run } from '../run/run.ts'
 import { tellFailure } from '../run/tellFailure.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { meetGoal, planDraft, savePlan, sendFinalEvents, sendPlan } from './answerEvents.ts'
+import { startLearners } from './learners/index.ts'
 import type { ReportRequest } from './reportWording.ts'
 import { emitTaskReport, sendTurnEnd } from './sendReport.ts'
 import { endRequest } from './taskReport.ts'
@@ -36,7 +37,9 @@ export function completeRun(run: Run, pass: LoopResult, rounds: number): void {
   sendFinalEvents(run, pass, rounds)
   emitGoalProgress(run.params.sessionId, (event) => run.sink.emit(event))
   emitTaskReport(run, endRequest(run, pass, answer))
+  startEndHooks(run, stopReason)
   sendTurnEnd(run)
+  startLearners('run', run, pass)
 }
 
 /** Ends a run before its first turn. */
@@ -65,8 +68,7 @@ export function failRun(run: Run, failure: unknown): void {
 
 /** Comes last on every way out of a run, and does what the others could not. */
 export function cleanUpRun(run: Run): void {
-  rememberWrites(run)
-  releaseSession(run)
+  leaveSession(run)
   const missed = run.end.outcome === null
   if (missed && isAborted(run)) emitTaskReport(run, { outcome: 'aborted', note: abortNote(run) })
   else if (missed) {
@@ -98,17 +100,11 @@ function endFailed(run: Run, failure: unknown): void {
   sendTurnEnd(run)
 }
 
+const FAILED: ReadonlySet<LoopResult['stopReason']> = new Set(['error', 'refusal', 'context_full'])
+
 function finishTrace(run: Run, { aborted, stopReason }: LoopResult): void {
   const tools = run.counters.toolCalls
-  if (aborted || isAborted(run) || stopReason === 'error' || stopReason === 'refusal')
+  if (aborted || isAborted(run) || FAILED.has(stopReason))
     run.trace.finish({ ok: false, failure: stopReason, turns: 0, tools })
   else run.trace.finish({ ok: true, turns: Math.max(1, Math.round(tools / 2)), tools })
-}
-
-/** A newer run of the session may be at work already: what it has registered stays. */
-function releaseSession({ gates }: Run): void {
-  const current = getRunGates(gates.sessionId)
-  if (current && current !== gates) return
-  clearRunGates(gates)
-  clearGuard(gates.sessionId)
 }

@@ -1,4 +1,5 @@
 import type { AgentEvent } from '../../../../shared/run/events.ts'
+import { localize } from '../../../../shared/run/vocabulary.ts'
 import type { Run } from '../run/run.ts'
 import { previewHint } from './previewHint.ts'
 import type { ReportRequest } from './reportWording.ts'
@@ -13,10 +14,10 @@ export function emitTaskReport(run: Run, request: ReportRequest): void {
   deliver(run, { type: 'task_report', ...report }, () => ({
     type: 'task_report',
     outcome: request.outcome,
-    summary: (run.sink.errorText ?? 'Run ended before a completion report could be written.').slice(0, 400),
+    summary: (run.sink.errorText ?? localize(UNWRITTEN, run.settings.language)).slice(0, 400),
     files: reportedFiles(run),
     commands: lastCommands(run),
-    nextSteps: ['Review the conversation above, then retry or send a follow-up to continue.'],
+    nextSteps: [localize(LOOK_ABOVE, run.settings.language)],
     durationMs: report.durationMs,
   }))
 
@@ -37,6 +38,15 @@ export function emitTaskReport(run: Run, request: ReportRequest): void {
     summary: summary.slice(0, 200),
     durationMs,
   })
+}
+
+const UNWRITTEN = {
+  en: 'Run ended before a completion report could be written.',
+  ar: 'انتهى التشغيل قبل كتابة تقريره.',
+}
+const LOOK_ABOVE = {
+  en: 'Review the conversation above, then retry or send a follow-up to continue.',
+  ar: 'راجع المحادثة أعلاه، ثم أعد المحاولة أو أرسل رسالة متابعة للإكمال.',
 }
 
 /** Sends the run's one `turn_end` and closes its sink, whether it was delivered or not. */

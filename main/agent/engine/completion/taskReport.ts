@@ -1,10 +1,23 @@
 import type { CommandResult, EventOf, TaskReport } from '../../../../shared/run/events.ts'
 import { roundCost } from '../../../../shared/run/usage.ts'
+import { localize } from '../../../../shared/run/vocabulary.ts'
 import type { LoopResult } from '../loop/types.ts'
 import type { Run } from '../run/run.ts'
-import { nextStepsOf, type ReportRequest, summaryOf } from './reportWording.ts'
+import { BUDGET_NOTE, failedNote, nextStepsOf, type ReportRequest, summaryOf } from './reportWording.ts'
 
-type Tallies = Pick<Run, 'evidence' | 'flags' | 'taskMode' | 'tuning' | 'usage' | 'startedAt'>
+type Tallies = Pick<
+  Run,
+  | 'counters'
+  | 'evidence'
+  | 'flags'
+  | 'gates'
+  | 'settings'
+  | 'taskMode'
+  | 'testCommand'
+  | 'tuning'
+  | 'usage'
+  | 'startedAt'
+>
 
 /** Says plainly how a run went. */
 export function buildTaskReport(run: Tallies, request: ReportRequest): TaskReport {
@@ -12,18 +25,26 @@ export function buildTaskReport(run: Tallies, request: ReportRequest): TaskRepor
   const { evidence, taskMode, usage } = run
   const files = reportedFiles(run)
   const commands = lastCommands(run)
-  const howToRun = run.tuning.verifyCommand.trim()
+  const howToRun = run.tuning.verifyCommand.trim() || run.testCommand || ''
   const toolsUsed = mostUsedTools(run, 12).map(({ name, ok, fail }) => ({ name, count: ok + fail, ok, fail }))
   const notDone = evidence.todos.flatMap(({ text, done }) => (done ? [] : [text])).slice(0, 12)
   const hasWorked = run.flags.wrote || evidence.commandsRun.length > 0
+  const situation = {
+    language: run.settings.language,
+    taskMode,
+    howToRun,
+    files: files.length,
+    commands: commands.length,
+    failures: failuresLeft(run, howToRun),
+  }
   return {
     outcome,
     ...(request.code && { code: request.code }),
-    summary: summaryOf(request, files.length, commands.length),
+    summary: summaryOf(request, situation),
     files,
     commands,
     ...(howToRun && { howToRun }),
-    nextSteps: nextStepsOf(request, { taskMode, howToRun, hasFiles: files.length > 0 }),
+    nextSteps: nextStepsOf(request, situation),
     ...(toolsUsed.length > 0 && { toolsUsed }),
     ...(notDone.length > 0 && { notDone }),
     ...(taskMode !== 'build' && { taskMode }),
@@ -40,6 +61,13 @@ export function buildTaskReport(run: Tallies, request: ReportRequest): TaskRepor
   }
 }
 
+/** A test that fails first and passes later is what a proof asks for. */
+function failuresLeft({ counters, gates }: Tallies, projectTests: string): number {
+  const suite = projectTests || gates.defaultTestCommand()
+  const mended = counters.redTests.filter((command) => gates.testRecord.hasPassedSince(command, suite))
+  return counters.toolFailures - mended.length
+}
+
 /** The report of a run that could not begin. */
 export function minimalReport(summary: string, nextStep: string): EventOf<'task_report'> {
   return {
@@ -53,28 +81,26 @@ export function minimalReport(summary: string, nextStep: string): EventOf<'task_
   }
 }
 
-/** What to say of a run that came to its end by itself. One failed call is enough for "error". */
+/**
+ * What to say of a run that came to its end by itself. Calls that failed on the way are its own affair, unless there is
+ * nothing else to show.
+ */
 export function endRequest(
-  { sink, counters }: Pick<Run, 'sink' | 'counters'>,
+  { sink, counters, settings }: Pick<Run, 'sink' | 'counters' | 'settings'>,
   { stopReason, maxedOut }: Pick<LoopResult, 'stopReason' | 'maxedOut'>,
   finalText: string,
 ): ReportRequest {
-  const { toolFailures } = counters
-  const partial = maxedOut || ['max_tokens', 'paused', 'time_cap'].includes(stopReason)
-  const failed = sink.errorText !== null || stopReason === 'error' || toolFailures > 0
+  const { language } = settings
+  const partial = maxedOut || ['max_tokens', 'context_full', 'paused', 'time_cap'].includes(stopReason)
+  const endsInFailure = finalText === '' && counters.toolFailures > 0 && counters.lastToolCallOk === false
+  const failed = sink.errorText !== null || stopReason === 'error' || endsInFailure
   const outcome = failed ? 'error' : 'completed'
   const request = { outcome, stopReason, finalText, maxedOut, partial } as const
   if (sink.errorText !== null) return { ...request, note: sink.errorText }
-  const failures = `${toolFailures} tool call(s) failed — see the commands below. Nothing was silently completed.`
-  return {
-    ...request,
-    ...(toolFailures > 0 && { code: 'tool_failed', note: failures }),
-    ...(partial && { note: BUDGET_NOTE }),
-  }
+  if (endsInFailure)
+    return { ...request, code: 'tool_failed', note: localize(failedNote(counters.toolFailures), language) }
+  return partial ? { ...request, note: localize(BUDGET_NOTE, language) } : request
 }
-
-const BUDGET_NOTE =
-  'An explicitly configured output/time budget was reached — the answer may be truncated; saved work is preserved.'
 
 /** The files that the run has changed, as every system's page can read them. */
 export const reportedFiles = ({ evidence }: Pick<Run, 'evidence'>): string[] =>

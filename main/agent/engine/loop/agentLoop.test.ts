@@ -1,68 +1,14 @@
-import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AgentEvent } from '../../../../shared/run/events.ts'
-import type { ToolDef } from '../../../../shared/tools/types.ts'
-import {
-  type ModelServer,
-  type Script,
-  startModelServer,
-  turn,
-} from '../../../../test/support/modelServer/index.ts'
-import { tempFolder } from '../../../../test/support/tempFolder.ts'
-import { testRun } from '../../../../test/support/testRun.ts'
-import { toolContext } from '../../../../test/support/toolContext.ts'
-import { fail, ok, type ToolExecutor } from '../../toolkit/context.ts'
-import { EXECUTORS } from '../../tools/executors.ts'
+import { turn } from '../../../../test/support/modelServer/index.ts'
+import { notices, playPass as play, stubTools } from '../../../../test/support/playPass.ts'
+import { denied, fail, ok } from '../../toolkit/context.ts'
 import { enqueueUserMessage, steer } from '../session/queue.ts'
-import { agentLoop } from './agentLoop.ts'
-
-let server: ModelServer | undefined
-afterEach(() => server?.close())
-
-/** Plays the turns of a model to a run of its own. */
-async function play(
-  turns: Script[],
-  {
-    maxTurns = 20,
-    allow = true,
-    ...given
-  }: Parameters<typeof testRun>[0] & { maxTurns?: number; allow?: boolean } = {},
-) {
-  server = await startModelServer(turns)
-  const workspace = tempFolder()
-  const { run, events, abort } = testRun({ url: server.url, workspace, ...given })
-  const { ctx, asked } = toolContext(workspace, {
-    sessionId: run.params.sessionId,
-    signal: run.signal,
-    allow,
-  })
-  const messages = [{ role: 'user' as const, text: 'Do it.' }]
-  const start = () => agentLoop(run, { system: 'You help.', messages, tools: TOOLS, ctx, maxTurns })
-  return { run, events, asked, abort, start, requests: server.requests }
-}
-
-const TOOLS: ToolDef[] = ['read_file', 'run_command'].map((name) => ({
-  name,
-  description: name,
-  parameters: { type: 'object' },
-  kind: 'fs',
-}))
-
-/** Puts other executors behind the names of tools. */
-function stubTools(executors: Record<string, ToolExecutor>) {
-  const before = { ...EXECUTORS }
-  Object.assign(EXECUTORS, executors)
-  onTestFinished(() => {
-    for (const name of Object.keys(executors)) if (!(name in before)) Reflect.deleteProperty(EXECUTORS, name)
-    Object.assign(EXECUTORS, before)
-  })
-}
 
 const toolEvents = (events: AgentEvent[]) =>
   events.flatMap((event) =>
     event.type === 'tool_start' || event.type === 'tool_result' ? [`${event.type} ${event.toolCallId}`] : [],
   )
-const notices = (events: AgentEvent[], kind: string) =>
-  events.flatMap((event) => (event.type === 'sys_notice' && event.kind === kind ? [event.text.trim()] : []))
 
 const reads = (...paths: string[]) => ({
   calls: paths.map((path) => ({ name: 'read_file', args: { path } })),
@@ -137,6 +83,23 @@ test('a model without native calls writes them into its answer', async () => {
   ])
 })
 
+test('a call that cannot be read is asked for again, twice at most', async () => {
+  const damaged = turn.text('```varova-tool\n{"tool":"tool_help","args":{"query":"a"}\n```')
+  const { events, start, requests } = await play([
+    damaged,
+    damaged,
+    turn.tool('tool_help'),
+    ...Array(3).fill(damaged),
+  ])
+  expect(await start()).toMatchObject({
+    stopReason: 'end_turn',
+    finalText: expect.stringContaining('DROPPED'),
+  })
+  expect(requests).toHaveLength(6)
+  expect(requests[1]?.conversation.at(-1)?.text).toMatch(/could not be read/)
+  expect(toolEvents(events)).toHaveLength(2)
+})
+
 test('a call that failed twice is not run again until something has changed', async () => {
   stubTools({
     run_command: async () => fail('2 tests failed — correct the sum in a.js'),
@@ -163,6 +126,51 @@ test('a call that failed twice is not run again until something has changed', as
   expect(run.evidence.commandsRun).toEqual(Array(3).fill({ cmd: 'npm test', ok: false }))
 })
 
+test('a command that went well may have mended what failed', async () => {
+  stubTools({
+    run_command: async ({ command }) => (command === 'make db' ? ok('up') : fail('no database')),
+  })
+  const { run, start } = await play([
+    ...['npm test', 'npm test', 'make db', 'npm test'].map(command),
+    turn.text('Done.'),
+  ])
+  await start()
+  expect(run.evidence.commandsRun).toHaveLength(4)
+})
+
+test('a stopped loop stays stopped until something has changed', async () => {
+  const read: unknown[] = []
+  stubTools({
+    read_file: async ({ path }) => {
+      read.push(path)
+      return ok('same')
+    },
+    edit_file: async () => ok('edited'),
+  })
+  const edit = turn.tool('edit_file', { path: 'a', old_string: 'a', new_string: 'b' })
+  const { run, asked, start } = await play(
+    [...Array(5).fill(reads('a')), edit, reads('a'), turn.text('I stop.')],
+    { allow: false },
+  )
+  await start()
+  expect(asked).toHaveLength(1)
+  expect(read).toEqual(['a', 'a', 'a'])
+  expect(run.counters.toolFailures).toBe(0)
+})
+
+test('what the user has refused is no failure, and is not asked for a third time', async () => {
+  stubTools({ run_command: async (_, ctx) => denied(ctx) })
+  const { run, events, start, requests } = await play([
+    ...Array(3).fill(command('make mess')),
+    turn.text('I leave it.'),
+  ])
+  await start()
+  expect(events.filter(({ type }) => type === 'tool_result')).toMatchObject(Array(2).fill({ refused: true }))
+  expect(notices(events, 'tool_loop_breaker')).toEqual([])
+  expect(requests[3]?.conversation.at(-1)?.text).toContain('User denied this action')
+  expect([run.counters.toolFailures, run.evidence.commandsRun]).toEqual([0, []])
+})
+
 test('the user is asked about a call that is made again and again', async () => {
   stubTools({ read_file: async () => ok('same') })
   const { events, asked, start, requests } = await play(
@@ -179,7 +187,11 @@ test('the model sees the picture that a tool hands over', async () => {
   const dataUrl = 'data:image/png;base64,iVBORw0='
   stubTools({ read_image: async () => ok(JSON.stringify({ ok: true, dataUrl })) })
   const { start } = await play([turn.tool('read_image', { path: 'a.png' }), turn.text('A dot.')])
-  expect((await start()).messages.at(-1)).toMatchObject({ role: 'tool_result', images: [dataUrl] })
+  expect((await start()).messages.at(-1)).toMatchObject({
+    role: 'tool_result',
+    content: '{"ok":true}',
+    images: [dataUrl],
+  })
 })
 
 test('a steer arrives after the calls, a message with the next turn', async () => {

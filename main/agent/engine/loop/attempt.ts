@@ -1,10 +1,15 @@
 import { GrowingText } from '../../../../shared/base/text.ts'
+import { isOnThisMachine } from '../../../../shared/models/access.ts'
 import type { ModelConfig } from '../../../../shared/models/providers.ts'
 import type { UsageRecord } from '../../../../shared/run/usage.ts'
+import { localize } from '../../../../shared/run/vocabulary.ts'
+import { providerBaseUrl } from '../../providers/presets.ts'
 import { refCreds } from '../../providers/routing.ts'
 import { streamTurn } from '../../providers/turn.ts'
-import type { StreamResult } from '../../providers/types.ts'
+import type { ProviderNotice, StreamResult } from '../../providers/types.ts'
 import type { PendingCalls } from '../calls/assemble.ts'
+import { dedupeToolResults } from '../context/dedupe.ts'
+import { withPins } from '../context/pins.ts'
 import { credentialsFor } from '../credentials.ts'
 import { isAborted, type Run } from '../run/run.ts'
 import type { Loop } from './loopState.ts'
@@ -13,9 +18,11 @@ import { startWatchdog } from './watchdog.ts'
 /** One request to one model, and what came of it. */
 export interface Attempt {
   readonly model: ModelConfig
+  /** It runs on the user's own machine, where an answer costs nothing. */
+  readonly isLocal: boolean
   text: string
   readonly calls: PendingCalls
-  /** The model has reasoned and has said nothing since. */
+  /** The user watches the model reason; it has said nothing since. */
   reasoning: boolean
   /** The user has seen something of the answer, so another must not begin it anew. */
   visible: boolean
@@ -28,9 +35,11 @@ export interface Attempt {
 
 /** Streams one answer to the page. Throws only when the run was stopped. */
 export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): Promise<Attempt> {
-  const { options, messages } = loop
+  const { options } = loop
+  const creds = credentialsFor(run, model, model === run.params.model ? {} : refCreds(run.settings, model))
   const attempt: Attempt = {
     model,
+    isLocal: isOnThisMachine(providerBaseUrl(model.provider, creds.baseUrl)),
     text: '',
     calls: new Map(),
     reasoning: false,
@@ -40,13 +49,15 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
     error: null,
   }
   const said = new GrowingText()
+  // Nobody waits before a silent pass: it may begin an answer anew, and gets no more time for its thoughts.
+  const isSeen = !options.silent
   const watchdog = startWatchdog(run, () => attempt.reasoning)
   try {
     const result = await streamTurn({
       model,
-      ...credentialsFor(run, model, model === run.params.model ? {} : refCreds(run.settings, model)),
-      system: options.system,
-      messages,
+      ...creds,
+      system: withPins(options.system, run.params.sessionId),
+      messages: dedupeToolResults(loop.messages),
       tools: options.tools,
       signal: watchdog.signal,
       promptCaching: run.tuning.promptCaching,
@@ -55,14 +66,14 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
         watchdog.touch()
         said.add(text)
         attempt.reasoning = false
-        attempt.visible = true
+        attempt.visible = isSeen
         if (run.thinking.ended <= run.thinking.started) run.thinking.ended = Date.now()
         run.sink.emit({ type: 'text_delta', text })
       },
       onThinking(text) {
         watchdog.touch()
-        attempt.reasoning = true
-        attempt.visible = true
+        attempt.reasoning = isSeen
+        attempt.visible = isSeen
         run.thinking.started ||= Date.now()
         noteLongThinking(run, loop)
         run.sink.emit({ type: 'think_delta', text })
@@ -76,7 +87,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
         attempt.usage = usage
       },
       onHeartbeat: watchdog.touch,
-      onNotice: ({ kind, text }) => run.sink.notice(kind, text),
+      onNotice: (notice) => run.user.notice(notice.kind, textOf(notice, run)),
     })
     if (result.stopReason === 'content_filter')
       attempt.error = new Error(
@@ -92,6 +103,12 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
     run.sink.flush()
   }
   return attempt
+}
+
+/** What the user chose and does not get is said in their language. */
+function textOf({ kind, text, model }: ProviderNotice, { settings }: Run): string {
+  const refused = `لا يقبل ${model} مستوى التفكير المختار، فيجيب من دونه.`
+  return kind === 'level_refused' ? localize({ en: text, ar: refused }, settings.language) : text
 }
 
 const LONG_THINKING_MS = 20_000

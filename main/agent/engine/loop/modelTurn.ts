@@ -19,7 +19,7 @@ export async function modelTurn(run: Run, loop: Loop): Promise<Attempt> {
   for (const [index, model] of others.entries()) {
     if (attempt.result || attempt.visible || isFinal(attempt.error) || isSlowProviderError(attempt.error))
       break
-    if (index === 0) run.sink.notice('failover', `Trying another configured model (2/${others.length + 1})…`)
+    if (index === 0) run.user.notice('failover', `Trying another configured model (2/${others.length + 1})…`)
     attempt = await askModel(run, loop, model)
   }
   return attempt
@@ -40,10 +40,10 @@ async function askModel(run: Run, loop: Loop, model: ModelConfig): Promise<Attem
   for (let tried = 0; ; tried++) {
     const attempt = await streamAttempt(run, loop, model)
     if (attempt.result) {
-      bookAnswer(loop, model, attempt.result.usage)
+      bookAnswer(loop, attempt, attempt.result.usage)
       return attempt
     }
-    bookFailure(loop, model, attempt.usage)
+    bookFailure(loop, attempt)
     if (!attempt.visible && isSlowProviderError(attempt.error))
       run.sink.notice(
         'slow_provider',

@@ -16,7 +16,9 @@ export async function toolRound(
   message: Extract<ProviderMessage, { role: 'assistant' }>,
 ): Promise<boolean> {
   const { options, calls: memory } = loop
-  const calls = (message.toolCalls ?? []).map(prepareCall)
+  const { kept, toolCalls = [] } = message
+  const calls = toolCalls.map(prepareCall)
+  if (calls[0] && kept) calls[0].kept = kept
   const notes: string[] = []
   const answer = (call: PreparedCall, outcome: CallOutcome) => {
     const answered = emitPrepared(run, memory, call, outcome)

@@ -34,11 +34,18 @@ export const lineOf = (record: object): string => `${JSON.stringify(record)}\n`
  */
 export class RecordFile {
   private last: Promise<void> = Promise.resolve()
+  /** A full disk may have taken the beginning of a line. */
+  private torn = false
 
   constructor(readonly path: string) {}
 
   append(text: string): void {
-    const write = () => appendFile(this.path, text, { mode: 0o600 })
+    const write = async () => {
+      const lines = this.torn ? `\n${text}` : text
+      this.torn = true
+      await appendFile(this.path, lines, { mode: 0o600 })
+      this.torn = false
+    }
     const done = this.last.then(write).catch(reportLoss)
     this.last = done
     inFlight.add(done)

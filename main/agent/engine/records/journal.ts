@@ -1,8 +1,9 @@
-import { appendFileSync, mkdirSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { TaskReport } from '../../../../shared/run/events.ts'
 import type { RunTask } from '../../../../shared/run/run.ts'
 import { platform } from '../../../platform/index.ts'
+import { appendLines } from '../../../services/log/appendLines.ts'
 import { dayName, lineOf, RecordFile, reportLoss, safeName } from './files.ts'
 
 export type JournalEvent =
@@ -35,7 +36,7 @@ export function startRunJournal(sessionId: string, task: RunTask, workspace: str
   const path = join(journalsFolder(), dayName(at), `${safeName(sessionId, 120)}.jsonl`)
   try {
     mkdirSync(dirname(path), { recursive: true })
-    appendFileSync(path, lineOf({ type: 'run', at, task, workspace, sessionId }), { mode: 0o600 })
+    appendLines(path, lineOf({ type: 'run', at, task, workspace, sessionId }))
     return new RunJournal(path)
   } catch (error) {
     reportLoss(error)

@@ -61,6 +61,8 @@ test('a killed run has no outcome, even when an earlier one of its file had', as
   appendFileSync(path, '{"at":1,"type":"tool"}\n{"at":2,"ty')
   expect(listJournals()[0]).not.toHaveProperty('outcome')
   expect(readJournal(path, 2)).toEqual([{ at: 1, type: 'tool' }])
+  started('s')
+  expect(readJournal(path, 1)).toMatchObject([{ type: 'run' }])
 })
 
 test('the newest journals come first, and as many as were asked for', () => {

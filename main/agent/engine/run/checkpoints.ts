@@ -1,7 +1,9 @@
 import { messageOf } from '../../../../shared/base/messageOf.ts'
+import { localize } from '../../../../shared/run/vocabulary.ts'
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
 import { create } from '../../../services/checkpoints/index.ts'
+import { isDiskFull } from '../../../services/files/errorCode.ts'
 import { logLine } from '../../../services/log/log.ts'
 import { perSession } from '../../../services/perSession.ts'
 import type { Run } from './run.ts'
@@ -17,8 +19,19 @@ export async function checkpointBeforeTurn(run: Run): Promise<void> {
 
 /** Once a run. A write that is allowed meanwhile waits too, or it would be part of what is kept. */
 export async function checkpointBeforeWrite(run: Run): Promise<void> {
-  run.checkpoint ??= take(run, 'before-agent-edit')
+  run.checkpoint ??= take(run, 'before-agent-edit').then((failure) => {
+    if (failure !== null)
+      run.sink.notice('checkpoint', localize(noCheckpoint(failure), run.settings.language))
+  })
   await run.checkpoint
+}
+
+function noCheckpoint(failure: unknown): { en: string; ar: string } {
+  const isFull = isDiskFull(failure)
+  return {
+    en: `No checkpoint could be made${isFull ? ': the disk is full' : ''}. What I change now cannot be taken back with one.`,
+    ar: `تعذّر إنشاء نقطة تحقق${isFull ? ': القرص ممتلئ' : ''}. ما أغيّره الآن لا يمكن التراجع عنه بواسطتها.`,
+  }
 }
 
 /** At the end of every run, for the next one of its session. */
@@ -26,12 +39,17 @@ export function rememberWrites({ params, flags }: Run): void {
   if (flags.wrote) changed.set(params.sessionId, true)
 }
 
-/** Without a checkpoint the run goes on: the user has asked for the work, not for the copy. */
-async function take({ settings, workspace, params }: Run, label: string): Promise<void> {
-  if (!readField(fields.checkpoints, settings)) return
+/**
+ * Without a checkpoint the run goes on: the user has asked for the work, not for the copy. Returns why there is none,
+ * and null when there is one or none is wanted.
+ */
+async function take({ settings, workspace, params }: Run, label: string): Promise<unknown> {
+  if (!readField(fields.checkpoints, settings)) return null
   try {
     await create(workspace, label, params.sessionId)
+    return null
   } catch (error) {
     logLine('warn', 'agent', `no checkpoint "${label}": ${messageOf(error)}`)
+    return error
   }
 }

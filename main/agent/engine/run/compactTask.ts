@@ -1,8 +1,11 @@
+import { clipText } from '../../../../shared/base/text.ts'
 import { COMPACT_SYSTEM } from '../../prompts/engineTexts.ts'
+import { ProviderHttpError } from '../../providers/errors.ts'
 import { resolveRoleModel } from '../../providers/routing.ts'
-import { streamTurn } from '../../providers/turn.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { endEarly } from '../completion/endings.ts'
+import { dedupeToolResults } from '../context/dedupe.ts'
+import { isBrokenOff, sumUp } from '../context/summary.ts'
 import { credentialsFor } from '../credentials.ts'
 import type { Run } from './run.ts'
 
@@ -25,21 +28,33 @@ export async function compactConversation(run: Run, messages: readonly ProviderM
 
 async function summarize(run: Run, messages: readonly ProviderMessage[]): Promise<string> {
   const { model, ...own } = resolveRoleModel('context', run.settings, run.params.model)
-  let summary = ''
-  const { stopReason } = await streamTurn({
-    model,
-    ...credentialsFor(run, model, own),
-    system: COMPACT_SYSTEM,
-    messages,
-    tools: [],
-    signal: run.signal,
-    onText: (text) => {
-      summary += text
-    },
-    onToolUse: () => {},
-  })
+  const answer = await sumUp(
+    { model, ...credentialsFor(run, model, own), system: COMPACT_SYSTEM, signal: run.signal },
+    (isShort) => (isShort ? messages.map(shortened) : dedupeToolResults(messages)),
+  )
+  if (answer.stopReason === 'context_full')
+    throw new ProviderHttpError(0, 'context_full', 'No room for a summary.')
   // The page would lose the conversation for it.
-  if (!summary.trim() || stopReason === 'refusal' || stopReason === 'content_filter')
-    throw new Error('Compaction stream error.')
-  return summary
+  if (isBrokenOff(answer) || !answer.text.trim()) throw new Error('Compaction stream error.')
+  return answer.text
 }
+
+const MAX_SHORT_CHARS = 1_000
+
+/** Whoever compacts a conversation that is too long needs the summary most. Its bulk is in files and their pictures. */
+function shortened(message: ProviderMessage): ProviderMessage {
+  if (message.role === 'user') return { role: 'user', text: message.text }
+  if (message.role === 'tool_result') {
+    const { images: _, ...result } = message
+    return { ...result, content: clipText(result.content, MAX_SHORT_CHARS) }
+  }
+  const { text, toolCalls } = message
+  return {
+    role: 'assistant',
+    ...(text && { text }),
+    ...(toolCalls && { toolCalls: toolCalls.map((call) => ({ ...call, args: shortArgs(call.args) })) }),
+  }
+}
+
+const shortArgs = (args: string): string =>
+  args.length > MAX_SHORT_CHARS ? JSON.stringify({ beginning: args.slice(0, MAX_SHORT_CHARS) }) : args

@@ -13,9 +13,10 @@ export async function openConversation(run: Run): Promise<ProviderMessage[]> {
   if (task === 'init') return [asked(INIT_PROMPT), ...history]
 
   const waiting = takeQueue(run).map(asked)
-  // Sent while no run was there to take it. When nothing was said since, it is what this run is for.
+  // Sent while no run was there to take it, so it stands where it was sent: before what this run is asked for. When
+  // nothing was said since, it is what this run is for.
   const isAsked = history.at(-1)?.role === 'user'
-  const conversation = isAsked ? [...waiting, ...history] : [...history, ...waiting]
+  const conversation = history.toSpliced(isAsked ? -1 : history.length, 0, ...waiting)
   if (conversation.length === 0) conversation.push(asked('Hello.'))
   const { goal } = getSessionGoal(run.params.sessionId)
   return goal === null ? conversation : [...conversation, asked(goalMessage(goal))]

@@ -1,5 +1,4 @@
-import { join } from 'node:path'
-import { trimmedFile } from '../../../services/files/trimmedFile.ts'
+import { folderText } from '../../../services/files/folderFile.ts'
 
 const FILES = ['AGENTS.md', 'PLIMO.md', 'MEMORY.md']
 const MAX_CHARS = 6000
@@ -11,7 +10,7 @@ export function memoryText(memory: string | undefined, workspace: string): strin
   let length = known.length
   for (const name of FILES) {
     if (length >= MAX_CHARS * 2) break
-    const text = trimmedFile(join(workspace, name))
+    const text = folderText(workspace, name)
     if (text === '' || text === known) continue
     const part = `[${name}]\n${text.slice(0, MAX_CHARS)}`
     parts.push(part)

@@ -8,7 +8,7 @@ import { createRunGates } from '../../gates/runGates.ts'
 import { agentTuning, applyLongRunEnv } from '../context/longRun.ts'
 import { TraceRecorder } from '../records/trace.ts'
 import { getSessionTaskMode, takePermissionOverride } from '../session/modes.ts'
-import type { Run } from './run.ts'
+import { freshRecords, type Run } from './run.ts'
 import type { RunSink } from './sink.ts'
 
 /** Makes the record of a run. It waits for nothing, so the page sees at once that something happens. */
@@ -29,9 +29,11 @@ export function openRun(
   loadSessionRules(sessionId, workspace)
   const tuning = agentTuning(settings)
   return {
+    ...freshRecords(),
     params,
     io,
     sink,
+    user: sink,
     workspace,
     settings,
     tuning,
@@ -41,18 +43,6 @@ export function openRun(
     creds: {},
     gates: createRunGates(sessionId, tuning.verificationBudget),
     trace: new TraceRecorder(sessionId, workspace, task),
-    journal: null,
-    mcpServers: [],
-    startedAt: Date.now(),
-    loopStartedAt: 0,
-    evidence: { touchedFiles: new Set(), commandsRun: [], toolUsage: new Map(), todos: [] },
-    counters: { toolCalls: 0, toolFailures: 0, lastToolCallOk: null },
-    flags: { wrote: false, planSubmitted: false },
-    checkpoint: null,
-    usage: null,
-    thinking: { started: 0, ended: 0 },
-    lastText: '',
-    end: { outcome: null, turnEnded: false },
   }
 }
 

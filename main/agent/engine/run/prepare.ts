@@ -4,6 +4,7 @@ import { salientToolProfile } from '../../providers/models/strength.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
 import { endEarly } from '../completion/endings.ts'
 import { resolveCredentials } from '../credentials.ts'
+import { startHooks } from '../hooks/lifecycle.ts'
 import type { LoopOptions } from '../loop/types.ts'
 import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
@@ -21,6 +22,7 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   await checkpointBeforeTurn(run)
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)
+  await startHooks(run)
   return {
     system: systemPrompt(run),
     messages,

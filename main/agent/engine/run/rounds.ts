@@ -6,10 +6,9 @@ import type { LoopResult } from '../loop/types.ts'
 import { startRunJournal } from '../records/journal.ts'
 import { maxContinueRounds } from '../runLimits.ts'
 import { getSessionGoal } from '../session/goals.ts'
+import { passContext } from './passContext.ts'
 import type { Prepared } from './prepare.ts'
 import { isAborted, type Run } from './run.ts'
-import { makeCtx } from './toolContext.ts'
-import { addUsage } from './usage.ts'
 
 /** Works until the model is through: a pass that has used up its turns is followed by another. */
 export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: LoopResult; rounds: number }> {
@@ -19,7 +18,7 @@ export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: L
   run.journal = startRunJournal(sessionId, task, run.workspace)
 
   let rounds = 0
-  let pass = await runLoop(run, prepared)
+  let pass = await runPass(run, prepared)
   while (rounds < limit && goesOn(run, pass)) {
     rounds++
     run.journal?.event({ type: 'continue', round: rounds })
@@ -27,17 +26,15 @@ export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: L
       'continue',
       `\n\n[auto-continue · round ${rounds} — working through the remaining plan]\n`,
     )
-    pass = await runLoop(run, { ...prepared, messages: [...pass.messages, continueMessage(run)] })
+    pass = await runPass(run, { ...prepared, messages: [...pass.messages, continueMessage(run)] })
   }
   return { pass, rounds }
 }
 
-/** One pass, booked to the run. */
-async function runLoop(run: Run, prepared: Prepared): Promise<LoopResult> {
-  const pass = await agentLoop(run, { ...prepared, ctx: makeCtx(run) })
+/** One pass of the user's conversation. Whoever wants another appends a message to those of the last. */
+export async function runPass(run: Run, prepared: Prepared): Promise<LoopResult> {
+  const pass = await agentLoop(run, { ...prepared, ctx: passContext(run) })
   run.lastText = pass.finalText.slice(0, 16_000)
-  if (run.usage) addUsage(run.usage, pass.usage)
-  else run.usage = { ...pass.usage, attempts: [...pass.usage.attempts] }
   return pass
 }
 

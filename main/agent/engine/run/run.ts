@@ -6,6 +6,7 @@ import type { PermissionMode, TaskMode } from '../../../../shared/run/vocabulary
 import type { AppSettings } from '../../../../shared/settings/settings.ts'
 import type { RunGates } from '../../gates/runGates.ts'
 import type { AgentTuning } from '../context/longRun.ts'
+import type { HookConfig } from '../hooks/config.ts'
 import type { RunJournal } from '../records/journal.ts'
 import type { TraceRecorder } from '../records/trace.ts'
 import { getPermissionOverride } from '../session/modes.ts'
@@ -13,13 +14,16 @@ import type { RunSink } from './sink.ts'
 import type { RunUsageTotals } from './usage.ts'
 
 /**
- * One run of the agent, from the request to the last event: everything that its steps share. There is one of
- * it, made at the head of the run and handed on as the first argument.
+ * One run of the agent, from the request to the last event: everything that its steps share. It is made at the head of
+ * the run and handed on as the first argument. A silent pass works with a copy that has its own audience and counts.
  */
 export interface Run {
   readonly params: AgentRunParams
   readonly io: AgentIO
+  /** Whoever hears the conversation: the user, or the one who started a silent pass. */
   readonly sink: RunSink
+  /** The user, also from a silent pass: for questions, and for what they must know whoever works. */
+  readonly user: RunSink
   readonly workspace: string
   /** The settings as they were when the run began: every decision of the run reads these. */
   readonly settings: Readonly<AppSettings>
@@ -33,9 +37,11 @@ export interface Run {
   /** The key and address of the run's own provider, and of no other. */
   creds: ProviderCredentials
   readonly gates: RunGates
-  readonly trace: TraceRecorder
+  readonly trace: Pick<TraceRecorder, 'step' | 'finish'>
   /** Opens with the first pass; writes nothing before. */
   journal: RunJournal | null
+  /** The user's commands around the steps of a run, as they were when it began. */
+  hooks: HookConfig
   /** Grows while slow servers answer. */
   readonly mcpServers: McpServerWithTools[]
   readonly startedAt: number
@@ -44,6 +50,9 @@ export interface Run {
   readonly evidence: RunEvidence
   readonly counters: RunCounters
   readonly flags: RunFlags
+  readonly budget: TaskBudget
+  /** What tests the project, null for nothing. It is looked for when it is first asked for, once a run. */
+  testCommand?: string | null
   /** The one that is made before the first write; null until then. */
   checkpoint: Promise<void> | null
   /** Totals of all passes so far; null until the first has ended. */
@@ -71,18 +80,63 @@ export interface RunEvidence {
   todos: { text: string; done: boolean }[]
 }
 
-/** Counted over all passes of the run. Subagents leave them alone. */
+/** Counted over all passes of the run but the silent ones, which count for themselves. */
 export interface RunCounters {
   toolCalls: number
   toolFailures: number
   lastToolCallOk: boolean | null
+  /** Commands whose tests have failed. That is no failure of the run once they pass. */
+  redTests: string[]
+  /** Calls that have written a file. */
+  writes: number
+  /** How often the model was told that what it claims is not so. */
+  integrityNotes: number
+  /** How often the model was asked for an answer that it had left out. */
+  missingAnswerNotes: number
+}
+
+/** What the user has said to the cost of the task. A silent pass has a budget of its own. */
+export interface TaskBudget {
+  /** The limit once the user has raised it; 0 while that of the settings holds. */
+  raisedUsd: number
+  warned: boolean
+  /** The user did not want to go on: the model may only sum up. */
+  refused: boolean
 }
 
 export interface RunFlags {
   /** A write was approved: the run may have changed files. */
   wrote: boolean
   planSubmitted: boolean
+  /** The project's own check has failed, also where a later round has mended it. */
+  verifyFailed: boolean
 }
+
+/** What every run begins with. */
+export const freshRecords = () => ({
+  hooks: {},
+  journal: null,
+  mcpServers: [],
+  startedAt: Date.now(),
+  loopStartedAt: 0,
+  evidence: { touchedFiles: new Set<string>(), commandsRun: [], toolUsage: new Map(), todos: [] },
+  counters: {
+    toolCalls: 0,
+    toolFailures: 0,
+    lastToolCallOk: null,
+    redTests: [],
+    writes: 0,
+    integrityNotes: 0,
+    missingAnswerNotes: 0,
+  },
+  flags: { wrote: false, planSubmitted: false, verifyFailed: false },
+  budget: { raisedUsd: 0, warned: false, refused: false },
+  checkpoint: null,
+  usage: null,
+  thinking: { started: 0, ended: 0 },
+  lastText: '',
+  end: { outcome: null, turnEnded: false },
+})
 
 /** The permission mode in force now: a plan may have been approved since the run began. */
 export const currentMode = (run: Run): PermissionMode =>

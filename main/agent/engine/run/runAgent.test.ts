@@ -136,9 +136,9 @@ test.each([
   expect(events).toContainEqual({ type: 'error', code, message: expect.stringMatching(message) })
 })
 
-test('a run with a failed call names that as the reason', async () => {
+test('a failed call on the way does not make a finished run an error', async () => {
   const { report } = await play([turn.tool('read_file', { path: 'none' }), turn.text('It is missing.')])
-  expect(report).toMatchObject({ outcome: 'error', code: 'tool_failed' })
+  expect(report).toMatchObject({ outcome: 'completed', toolsUsed: [{ name: 'read_file', fail: 1 }] })
 })
 
 test('a caller that throws at every event does not keep the run from its end', async () => {
@@ -213,6 +213,44 @@ test('a conversation is folded into a summary that nobody sees being written', a
   const { events } = await play([turn.text('## Goal\nAll of it.')], { task: 'compact' })
   expect(types(events).slice(2)).toEqual(['compaction_done', 'task_report', 'turn_end'])
   expect(events[2]).toEqual({ type: 'compaction_done', summary: '## Goal\nAll of it.' })
+})
+
+const TOO_LONG = turn.error(400, {
+  error: { message: "This model's maximum context length is 8192 tokens.", code: 'context_length_exceeded' },
+})
+
+test.each([
+  ['a refusal', 'custom', TOO_LONG],
+  ['a cut answer', 'anthropic', turn.text('Half an', { stop: 'model_context_window_exceeded' })],
+] as const)(
+  'a conversation that is too long for the model ends with advice: %s',
+  async (_, provider, last) => {
+    const { events, report } = await play([last], {
+      model: { provider, model: 'scripted-model' },
+      apiKey: 'key',
+    })
+    expect(events).toContainEqual({
+      type: 'error',
+      code: 'context_full',
+      message: expect.stringContaining('Use "Compact"'),
+    })
+    expect(report).toMatchObject({ outcome: 'error', partial: true, stopReason: 'context_full' })
+  },
+)
+
+test('a conversation that is too long can still be folded', async () => {
+  const dataUrl = 'data:image/png;base64,iVBORw0='
+  const file = 'x'.repeat(50_000)
+  const row = { id: '1', role: 'tool', toolCallId: 'a', toolName: 'write_file', timestamp: 1 } as const
+  const messages: ChatMessage[] = [
+    { ...says('Write it.'), images: [dataUrl] },
+    { ...row, kind: 'tool_call', content: JSON.stringify({ path: 'a', content: file }) },
+    { ...row, kind: 'tool_result', content: file },
+  ]
+  const { events, requests } = await play([TOO_LONG, turn.text('## Goal')], { task: 'compact', messages })
+  expect(events).toContainEqual({ type: 'compaction_done', summary: '## Goal' })
+  expect(JSON.stringify(requests[1]?.body).length).toBeLessThan(5_000)
+  expect(requests[1]?.conversation.at(-1)?.text).toMatch(/summary of this conversation now/)
 })
 
 test.each([

@@ -3,6 +3,7 @@ import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { cleanUpRun, completeRun, failRun } from '../completion/endings.ts'
+import { prove } from '../completion/prove.ts'
 import { minimalReport } from '../completion/taskReport.ts'
 import { failureCode, friendlyError } from '../errors.ts'
 import { livenessPulseMs } from '../runLimits.ts'
@@ -37,7 +38,7 @@ async function carryOut(run: Run): Promise<void> {
   const prepared = await setUp(run)
   if (!prepared) return
   const { pass, rounds } = await runRounds(run, prepared)
-  completeRun(run, pass, rounds)
+  completeRun(run, await prove(run, prepared, pass), rounds)
 }
 
 /** Null when the run could not begin; it has ended then. */

@@ -27,7 +27,7 @@ export function systemPrompt(run: Run): string {
 }
 
 /** Nothing is probed on the way to the first turn. */
-const machineSummary = (): string =>
+export const machineSummary = (): string =>
   [
     `os: ${process.platform} ${process.arch}  node ${process.version}`,
     '(a full runtime probe is available on demand via env_probe — the complete capability list joins the conversation when you need it)',

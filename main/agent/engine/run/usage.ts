@@ -10,7 +10,14 @@ export interface RunUsageTotals {
   attempts: UsageAttempt[]
 }
 
-/** Adds the usage of a pass to the totals of its run. */
+/** Books a pass to its run. The first makes the totals: a run that asked no model has none. */
+export function bookPass(run: { usage: RunUsageTotals | null }, pass: RunUsageTotals): void {
+  if (pass.attempts.length === 0) return
+  if (run.usage) addUsage(run.usage, pass)
+  else run.usage = { ...pass, attempts: [...pass.attempts] }
+}
+
+/** Adds usage to totals, row by row. */
 export function addUsage(totals: RunUsageTotals, pass: RunUsageTotals): void {
   totals.inputTokens += pass.inputTokens
   totals.outputTokens += pass.outputTokens

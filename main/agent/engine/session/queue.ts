@@ -25,6 +25,23 @@ export const enqueueSystemNote = (sessionId: string, text: string): number =>
 
 export const queueLength = (sessionId: string): number => queues.get(sessionId)?.length ?? 0
 
+/** Takes a message back before the agent has read it. False when it is too late. */
+export function withdrawUserMessage(sessionId: string, text: string): boolean {
+  const items = queues.get(sessionId) ?? []
+  const at = items.findIndex((item) => item.kind === 'message' && item.text === text.trim())
+  if (at >= 0) keep(sessionId, items.toSpliced(at, 1))
+  return at >= 0
+}
+
+/** For a page that begins anew: it finds the messages in their conversations, and sends them with the next run. */
+export function forgetUserMessages(): void {
+  for (const [sessionId, items] of [...queues])
+    keep(
+      sessionId,
+      items.filter(({ kind }) => kind !== 'message'),
+    )
+}
+
 /** Takes everything, in the order in which it came. */
 export function drainSessionQueue(sessionId: string): SessionQueueItem[] {
   const items = queues.get(sessionId) ?? []
@@ -35,14 +52,20 @@ export function drainSessionQueue(sessionId: string): SessionQueueItem[] {
 /** Takes the steers alone. */
 export function drainSteers(sessionId: string): SessionQueueItem[] {
   const items = queues.get(sessionId) ?? []
-  const rest = items.filter((item) => item.kind !== 'steer')
-  if (rest.length > 0) queues.set(sessionId, rest)
-  else queues.delete(sessionId)
+  keep(
+    sessionId,
+    items.filter((item) => item.kind !== 'steer'),
+  )
   return items.filter((item) => item.kind === 'steer')
 }
 
 /** The item as the model reads it. */
 export const queueItemText = ({ kind, text }: SessionQueueItem): string => PREFIXES[kind] + text
+
+function keep(sessionId: string, items: SessionQueueItem[]): void {
+  if (items.length > 0) queues.set(sessionId, items)
+  else queues.delete(sessionId)
+}
 
 function enqueue(sessionId: string, item: SessionQueueItem): number {
   const text = item.text.trim()

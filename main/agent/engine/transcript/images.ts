@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { imageTypeOf } from '../../providers/wire/images.ts'
+import { imageTypeOf, pictureTypeOf } from '../../providers/wire/images.ts'
 
 const MAX_IMAGES = 5
 const MAX_BYTES = 5 * 1024 * 1024
@@ -21,13 +21,14 @@ export async function resolveImages(images: readonly unknown[], workspace: strin
 
 async function dataUrl(image: string, workspace: string): Promise<string | null> {
   if (image.startsWith('data:image/')) return image.length <= MAX_URL_CHARS ? image : null
-  const mime = imageTypeOf(image)
-  if (!mime || image.includes('..') || image.length > MAX_PATH_CHARS) return null
+  if (!imageTypeOf(image) || image.includes('..') || image.length > MAX_PATH_CHARS) return null
   const path = resolve(workspace, image)
   try {
     const found = await stat(path)
     if (!found.isFile() || found.size > MAX_BYTES) return null
-    return `data:${mime};base64,${await readFile(path, 'base64')}`
+    const bytes = await readFile(path)
+    const mime = pictureTypeOf(bytes)
+    return mime ? `data:${mime};base64,${bytes.toString('base64')}` : null
   } catch {
     return null
   }

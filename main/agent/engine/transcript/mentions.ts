@@ -1,46 +1,59 @@
-import { open, stat } from 'node:fs/promises'
-import { resolve } from 'node:path'
-import { isInside } from '../../../services/files/roots.ts'
+import { formatBytes } from '../../../../shared/base/formatBytes.ts'
+import { type FolderFile, readFolderFile } from '../../../services/files/folderFile.ts'
+import { imageTypeOf } from '../../providers/wire/images.ts'
 
 const MAX_FILES = 5
 const MAX_FILE_CHARS = 8000
-const MAX_MENTION_CHARS = 512
 /** No character takes more than three bytes a unit, so this always holds one character more than is kept. */
 const MAX_FILE_BYTES = (MAX_FILE_CHARS + 1) * 3
 
-/** A user's text with the workspace files behind it that it names with "@". */
-export async function expandMentions(text: string, workspace: string): Promise<string> {
+/** A name in quotes, or whatever stands up to the next blank. */
+const MENTION = /@(?:["“”]([^"“”\n]{1,512})["“”]|(\S{1,512}))/g
+/** What punctuation may stand behind a name, in any script. */
+const MARKS_BEHIND = /[\p{P}\p{Cf}`]+$/u
+/** Marks that names seldom hold, with what follows: not every script has a blank there. */
+const NEXT_WORDS = /(?:[,;:!?"'`]|[^\P{P}\p{ASCII}]).*$/su
+
+/**
+ * A user's text with the workspace files behind it that it names, such as `@a.txt` or `@"my notes.txt"`. Pictures are
+ * handed back by their paths.
+ */
+export function expandMentions(text: string, workspace: string) {
   const seen = new Set<string>()
   const blocks: string[] = []
-  for (const [, word = ''] of text.matchAll(/@(\S+)/g)) {
+  const images: string[] = []
+  for (const [, quoted, word = ''] of text.matchAll(MENTION)) {
     if (blocks.length >= MAX_FILES) break
-    const mention = word.replace(/[,.;:!?)\]}'"]+$/, '')
-    const path = resolve(workspace, mention)
-    if (mention === '' || mention.includes('..') || mention.length > MAX_MENTION_CHARS) continue
-    if (!isInside(workspace, path) || seen.has(path)) continue
-    seen.add(path)
-    const content = await readStart(path)
-    if (content !== null) blocks.push(`\n\n[File @${mention}]:\n${content}`)
+    const file = firstFile(quoted === undefined ? namesIn(word) : [quoted], workspace)
+    if (file === null || seen.has(file.path)) continue
+    seen.add(file.path)
+    blocks.push(`\n\n[File @${file.name}]:\n${contentOf(file)}`)
+    if (imageTypeOf(file.path)) images.push(file.path)
   }
-  return text + blocks.join('')
+  return { text: text + blocks.join(''), images }
 }
 
-/** Null for what is no readable file. */
-async function readStart(path: string): Promise<string | null> {
-  try {
-    return (await stat(path)).isFile() ? await firstChars(path) : null
-  } catch {
-    return null
-  }
+/** What a word may mean, the longest first: a name may itself hold the marks that could end it. */
+function namesIn(word: string): string[] {
+  return [word, word.replace(MARKS_BEHIND, ''), word.replace(NEXT_WORDS, '').replace(MARKS_BEHIND, '')]
 }
 
-async function firstChars(path: string): Promise<string> {
-  const file = await open(path)
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(MAX_FILE_BYTES), 0, MAX_FILE_BYTES, 0)
-    const text = buffer.toString('utf8', 0, bytesRead)
-    return text.length > MAX_FILE_CHARS ? `${text.slice(0, MAX_FILE_CHARS)}\n… [truncated]` : text
-  } finally {
-    await file.close()
+interface MentionedFile extends FolderFile {
+  name: string
+}
+
+function firstFile(names: string[], workspace: string): MentionedFile | null {
+  for (const name of new Set(names)) {
+    const file = name === '' ? null : readFolderFile(workspace, name, MAX_FILE_BYTES)
+    if (file) return { name, ...file }
   }
+  return null
+}
+
+/** The start of a text; of anything else only what it is. */
+function contentOf({ path, size, bytes }: MentionedFile): string {
+  if (imageTypeOf(path)) return `(picture, ${formatBytes(size)})`
+  if (bytes.includes(0)) return `(binary file, ${formatBytes(size)})`
+  const text = bytes.toString()
+  return text.length > MAX_FILE_CHARS ? `${text.slice(0, MAX_FILE_CHARS)}\n… [truncated]` : text
 }

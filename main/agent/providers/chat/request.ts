@@ -1,129 +1,119 @@
-import { effortWireFor, normalizeEffortLevel } from '../../../../shared/models/effort.ts'
-import { PROVIDER_PRESETS } from '../../../../shared/models/providers.ts'
 import type { ToolDef } from '../../../../shared/tools/types.ts'
-import { defaultMaxTokensFor } from '../models/outputLimits.ts'
-import { effortDescriptorFor } from '../models/routerList.ts'
-import { providerBaseUrl } from '../presets.ts'
-import { splitSystemPrompt } from '../systemSplit.ts'
-import { safeToolArguments } from '../toolCalls.ts'
-import type { ProviderMessage, StreamArgs } from '../types.ts'
+import type { StreamArgs } from '../types.ts'
+import type { Call } from '../wire/ask.ts'
 import { CACHE_MARK, type Cacheable } from '../wire/cacheMarks.ts'
-import { parseDataUrl } from '../wire/images.ts'
-import { tuningOf } from '../wire/tuning.ts'
-import { refusedTools, refusesCacheMarks } from './refusals.ts'
+import type { Picture } from '../wire/images.ts'
+import type { Turn } from '../wire/lawful.ts'
+import { recordOf } from '../wire/place.ts'
+import { ownMembers } from './own.ts'
 
-type Part = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } }
+type Part = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } } | object
 
-type Message = Cacheable &
+export type Message = Cacheable &
   (
     | { role: 'system' | 'user'; content: string | Part[] }
-    | { role: 'assistant'; content: string; tool_calls?: object[] }
-    | { role: 'tool'; tool_call_id: string; content: string }
+    | { role: 'assistant'; content: string | Part[]; tool_calls?: object[] }
+    | { role: 'tool'; tool_call_id: string; content: string | Part[] }
   )
 
-/** This name can never belong to anybody else, and the product has no address of its own. */
-const PRODUCT_ADDRESS = 'https://varova.invalid'
-
-export function chatAddress({ model, baseUrl }: StreamArgs): string {
-  const base = providerBaseUrl(model.provider, baseUrl) || PROVIDER_PRESETS.openai.baseUrl
-  // Local servers are often entered as a bare origin.
-  const bare = URL.canParse(base) && new URL(base).pathname === '/'
-  return `${base}${bare ? '/v1' : ''}/chat/completions`
-}
-
-export const chatHeaders = ({ apiKey, model }: StreamArgs): Record<string, string> => ({
+export const chatHeaders = (args: StreamArgs): Record<string, string> => ({
   'content-type': 'application/json',
-  ...(apiKey ? { authorization: `Bearer ${apiKey}` } : {}),
-  ...(model.provider === 'openrouter' ? { 'HTTP-Referer': PRODUCT_ADDRESS, 'X-Title': 'Varova' } : {}),
+  ...(args.apiKey ? { authorization: `Bearer ${args.apiKey}` } : {}),
+  ...recordOf(args).takes.headers,
 })
 
-/** The body of a call, and whether it carries cache marks. Members without a value are not sent. */
-export function chatBody(args: StreamArgs) {
-  const { provider, model, maxTokens, temperature } = args.model
-  const cached = args.promptCaching !== false && !refusesCacheMarks(args)
-  const { topP, stop, parallelToolCalls } = tuningOf(args)
-  const refused = refusedTools(args)
-  const tools = args.tools.filter((tool) => !refused.has(tool.name))
-  const limit = takesCompletionTokens(model) ? 'max_completion_tokens' : 'max_tokens'
-  const body = {
-    model,
-    messages: toMessages(args.system, args.messages, cached),
+/** The body of a call. */
+export function chatBody(args: StreamArgs, call: Call) {
+  const { takes } = recordOf(args)
+  const { effort, marked, tools, tuning } = call
+  return {
+    model: call.model,
+    messages: [...systemMessages(call), ...toMessages(args, call.turns)],
     stream: true,
-    cache_control: cached ? CACHE_MARK : undefined,
-    stream_options: provider === 'ollama' ? undefined : { include_usage: true },
-    [limit]: maxTokens ?? defaultMaxTokensFor(model),
-    temperature: typeof temperature === 'number' ? temperature : undefined,
-    ...effortFields(args),
-    top_p: topP,
-    stop,
-    ...(tools.length > 0
-      ? { tools: toolEntries(tools, cached), tool_choice: 'auto', parallel_tool_calls: parallelToolCalls }
-      : {}),
-    usage: provider === 'openrouter' ? { include: true } : undefined,
+    cache_control: marked ? CACHE_MARK : undefined,
+    stream_options: takes.streamOptions,
+    [takes.limit]: effort.limit,
+    temperature: call.temperature,
+    ...effort.members,
+    top_p: tuning.topP,
+    stop: tuning.stop,
+    ...(tools.length > 0 && {
+      tools: toolEntries(tools, marked),
+      tool_choice: 'auto',
+      parallel_tool_calls: tuning.parallelToolCalls,
+      ...takes.withTools,
+    }),
+    ...takes.extra,
   }
-  return { body, cached }
 }
 
-const takesCompletionTokens = (model: string) => /(^|\/)(o\d|gpt-5)/.test(model)
-
-/** Servers that do not know these fields may refuse them, so they go only where the model is known to reason. */
-function effortFields({ model: { provider, model, reasoning } }: StreamArgs) {
-  if (!reasoning || reasoning === 'off') return {}
-  const known =
-    provider === 'openai' ||
-    provider === 'openrouter' ||
-    /(^|\/)(o\d|gpt-5)|reasoner|r1|thinking/i.test(model)
-  if (!known) return {}
-  const descriptor = effortDescriptorFor(provider, model)
-  return effortWireFor(descriptor, normalizeEffortLevel(descriptor, reasoning))
-}
-
-const toolEntries = (tools: readonly ToolDef[], cached: boolean) =>
+const toolEntries = (tools: readonly ToolDef[], marked: boolean) =>
   tools.map(({ name, description, parameters }, index) => ({
     type: 'function',
     function: { name, description, parameters },
-    cache_control: cached && index === tools.length - 1 ? CACHE_MARK : undefined,
+    cache_control: marked && index === tools.length - 1 ? CACHE_MARK : undefined,
   }))
 
 /** With marks the stable part of the system prompt is a message of its own; without, the prompt is one text. */
-export function toMessages(
-  system: string,
-  conversation: readonly ProviderMessage[],
-  cached: boolean,
-): Message[] {
-  const { stable, dynamic, hasSplit } = splitSystemPrompt(system)
-  const declared = new Set<string>()
-  const rows = conversation.flatMap((entry) => toMessage(entry, declared))
-  if (!hasSplit) return [{ role: 'system', content: stable }, ...rows]
-  if (!cached) return [{ role: 'system', content: `${stable}\n\n${dynamic}` }, ...rows]
-  return [
-    { role: 'system', content: stable, cache_control: CACHE_MARK },
-    ...(dynamic ? [{ role: 'system' as const, content: dynamic }] : []),
-    ...rows,
-  ]
+function systemMessages({ stable, dynamic, marked }: Call): Message[] {
+  const texts = marked ? [stable, dynamic] : [[stable, dynamic].filter(Boolean).join('\n\n')]
+  return texts.filter(Boolean).map((content, at) => ({
+    role: 'system',
+    content,
+    ...(marked && dynamic && at === 0 && { cache_control: CACHE_MARK }),
+  }))
 }
 
-/** `declared` collects the ids of the calls: a result without its call would be refused. */
-function toMessage(entry: ProviderMessage, declared: Set<string>): Message[] {
-  if (entry.role === 'user') {
-    const { text, images } = entry
-    if (!images?.length) return [{ role: 'user', content: text }]
-    const accepted = images.filter((url) => parseDataUrl(url))
-    const parts = accepted.map((url): Part => ({ type: 'image_url', image_url: { url } }))
-    return [{ role: 'user', content: [{ type: 'text', text }, ...parts] }]
+export function toMessages(args: StreamArgs, turns: readonly Turn[]): Message[] {
+  const { takes } = recordOf(args)
+  const messages: Message[] = []
+  for (const turn of turns) {
+    if (turn.role === 'user') {
+      const last = messages.at(-1)
+      if (last?.role !== 'tool' || takes.userAfterResult) messages.push(userMessage(turn.text, turn.pictures))
+      else last.content = [...partsOf(last.content), ...partsOf(turn.text), ...turn.pictures.map(pictureOf)]
+      continue
+    }
+    messages.push(assistantMessage(args, turn.said))
+    for (const { callId, text } of turn.results)
+      messages.push({ role: 'tool', tool_call_id: callId, content: text })
+    const pictures = turn.results.flatMap((result) => result.pictures)
+    const last = messages.at(-1)
+    if (pictures.length === 0 || !last) continue
+    if (takes.userAfterResult) messages.push(userMessage(PICTURES_ABOVE, pictures))
+    else last.content = [...partsOf(last.content), ...pictures.map(pictureOf)]
   }
-  if (entry.role === 'assistant') {
-    const { text, toolCalls = [] } = entry
-    for (const call of toolCalls) declared.add(call.id)
-    const calls = toolCalls.map(({ id, name, args }) => ({
-      id,
-      type: 'function',
-      function: { name, arguments: safeToolArguments(args) },
-    }))
-    // Some servers refuse a message without content.
-    const content = text?.trim() ? text : ' '
-    return [{ role: 'assistant', content, ...(calls.length > 0 ? { tool_calls: calls } : {}) }]
+  return messages
+}
+
+/** A result holds text only, so its picture comes behind it. */
+const PICTURES_ABOVE = 'What the tools above have shown:'
+
+const pictureOf = ({ url }: Picture): Part => ({ type: 'image_url', image_url: { url } })
+
+const partsOf = (content: string | Part[]): Part[] =>
+  typeof content === 'string' ? (content ? [{ type: 'text', text: content }] : []) : content
+
+const userMessage = (text: string, pictures: readonly Picture[]): Message => ({
+  role: 'user',
+  content: pictures.length > 0 ? [...partsOf(text), ...pictures.map(pictureOf)] : text,
+})
+
+function assistantMessage(args: StreamArgs, said: Extract<Turn, { role: 'assistant' }>['said']): Message {
+  const text = said.map((part) => ('text' in part ? part.text : '')).join('')
+  const { message, content, calls } = ownMembers(args, said)
+  const entries = said.flatMap((part) => ('call' in part ? [part.call] : []))
+  return {
+    role: 'assistant',
+    content: content.length > 0 ? [...content, ...partsOf(text)] : text,
+    ...message,
+    ...(entries.length > 0 && {
+      tool_calls: entries.map(({ id, name, args }, at) => ({
+        id,
+        type: 'function',
+        function: { name, arguments: args },
+        ...calls[at],
+      })),
+    }),
   }
-  if (!declared.has(entry.callId)) return []
-  return [{ role: 'tool', tool_call_id: entry.callId, content: entry.content || '(empty tool result)' }]
 }

@@ -15,6 +15,7 @@ export function createThinkSplitter(answer: (text: string) => void, thinking: (t
 
   return {
     push(chunk: string) {
+      if (!held && !chunk.includes('<')) return emit(chunk)
       let text = held + chunk
       for (;;) {
         const tag = inside ? CLOSE : OPEN

@@ -1,35 +1,38 @@
 import { expect, test } from 'vitest'
-import type { StreamArgs } from '../types.ts'
-import { messagesBody, toMessages } from './request.ts'
+import type { ModelConfig } from '../../../../shared/models/providers.ts'
+import type { ProviderMessage, StreamArgs } from '../types.ts'
+import { callOf } from '../wire/ask.ts'
+import { placeOf } from '../wire/place.ts'
+import { messagesBody } from './request.ts'
 
 const text = (text: string) => ({ type: 'text', text })
 
-test('neighbours of one role become one message, and results belong to the user', () => {
+const bodyOf = (model: Partial<ModelConfig>, messages: ProviderMessage[] = [], tools: object[] = []) => {
+  const args = { model, system: 'S', messages, tools, promptCaching: false } as unknown as StreamArgs
+  return JSON.parse(JSON.stringify(messagesBody(callOf(args))))
+}
+
+test('neighbours of one role become one message, results belong to the user, thinking keeps its place', () => {
+  const model = { provider: 'anthropic', model: 'claude-opus-5-5' } as const
   const image = { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data: 'AAAA' } }
   const jpg = 'data:image/jpg;base64,AAAA'
-  expect(
-    toMessages([
-      { role: 'user', text: '', images: [jpg, 'data:image/png;base64,A A'] },
-      { role: 'assistant', thinking: 'unsigned', text: 'I read.' },
-      {
-        role: 'assistant',
-        thinking: 'plan',
-        thinkingSignature: 's',
-        toolCalls: [{ id: 'a', name: 'read', args: '{"n":1}' }],
-      },
-      { role: 'tool_result', callId: 'a', content: '', images: [jpg] },
-      { role: 'tool_result', callId: 'b', content: 'from nowhere' },
-      { role: 'user', text: 'Go on' },
-    ]),
-  ).toEqual([
+  const own = { type: 'thinking', thinking: '', signature: 's' }
+  const messages: ProviderMessage[] = [
+    { role: 'user', text: '', images: [jpg, 'data:image/png;base64,A A'] },
+    {
+      role: 'assistant',
+      text: 'I read.',
+      toolCalls: [{ id: 'a', name: 'read', args: '{"n":1}' }],
+      kept: { by: placeOf({ model } as StreamArgs), parts: [{ text: 7 }, { own }, { call: 'a' }] },
+    },
+    { role: 'tool_result', callId: 'a', content: '', images: [jpg] },
+    { role: 'user', text: 'Go on' },
+  ]
+  expect(bodyOf(model, messages, [{ name: 'read' }]).messages).toEqual([
     { role: 'user', content: [image] },
     {
       role: 'assistant',
-      content: [
-        text('I read.'),
-        { type: 'thinking', thinking: 'plan', signature: 's' },
-        { type: 'tool_use', id: 'a', name: 'read', input: { n: 1 } },
-      ],
+      content: [text('I read.'), own, { type: 'tool_use', id: 'a', name: 'read', input: { n: 1 } }],
     },
     {
       role: 'user',
@@ -46,26 +49,30 @@ test('neighbours of one role become one message, and results belong to the user'
   ])
 })
 
-test.each([
-  ['high', 8000, { max_tokens: 20480, temperature: 1, thinking: { type: 'enabled', budget_tokens: 16384 } }],
-  ['low', 9000, { max_tokens: 9000, temperature: 1, thinking: { type: 'enabled', budget_tokens: 2048 } }],
-  ['minimal', 8000, { max_tokens: 8000, temperature: 0.2, top_p: 0.9, stop_sequences: ['END'] }],
-])('reasoning %s within %i tokens', (reasoning, maxTokens, fields) => {
-  const model = {
-    provider: 'anthropic',
-    model: 'm',
-    reasoning,
-    maxTokens,
-    temperature: 0.2,
-    topP: 0.9,
-    stop: ['END'],
-  }
-  const args = { model, system: 'S', messages: [], tools: [], promptCaching: false } as unknown as StreamArgs
-  expect(JSON.parse(JSON.stringify(messagesBody(args)))).toEqual({
-    model: 'm',
-    system: [text('S')],
-    messages: [],
-    stream: true,
-    ...fields,
-  })
+const tuning = { temperature: 0.2, topP: 0.9, stop: ['END'], maxTokens: 8000 }
+
+test.each<[string, string | undefined, object]>([
+  [
+    'claude-opus-5-5',
+    'high',
+    {
+      thinking: {
+        type: 'adaptive',
+        display: 'summarized',
+        block_binding: { prefix_mismatch_behavior: 'drop_block' },
+      },
+      output_config: { effort: 'high' },
+      stop_sequences: ['END'],
+    },
+  ],
+  [
+    'claude-haiku-4-5',
+    'high',
+    { max_tokens: 20480, thinking: { type: 'enabled', budget_tokens: 16384 }, stop_sequences: ['END'] },
+  ],
+  ['claude-haiku-4-5', undefined, { temperature: 0.2, top_p: 0.9, stop_sequences: ['END'] }],
+])('%s, reasoning %s', (model, reasoning, fields) => {
+  const asked = bodyOf({ provider: 'anthropic', model, ...tuning, ...(reasoning && { reasoning }) })
+  const common = { model, max_tokens: 8000, system: [text('S')], messages: [], stream: true }
+  expect(asked).toEqual({ ...common, ...fields })
 })

@@ -1,12 +1,12 @@
+import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import { GrowingText } from '../../../../shared/base/text.ts'
 import type { UsageRecord } from '../../../../shared/run/usage.ts'
-import { sanitizeErrorText } from '../errors.ts'
 import { estimateCost } from '../models/prices.ts'
 import { providerBaseUrl } from '../presets.ts'
-import { appendToolArgs, openToolCall, reportToolCall } from '../toolCalls.ts'
+import { appendToolArgs, nameToolCall, openToolCall, reportToolCall } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult } from '../types.ts'
-import { stripCacheControl } from '../wire/cacheMarks.ts'
-import { postJsonWithRetry } from '../wire/post.ts'
+import { askProvider } from '../wire/ask.ts'
 import {
   finishAnswer,
   numberIn,
@@ -19,45 +19,38 @@ import {
   textIn,
   think,
 } from '../wire/reading.ts'
-import { messagesBody } from './request.ts'
+import { messagesBody, messagesHeaders } from './request.ts'
 
 /** One call over the messages protocol. */
 export async function streamMessages(args: StreamArgs): Promise<StreamResult> {
-  const response = await postJsonWithRetry({
+  const response = await askProvider(args, {
     url: `${providerBaseUrl(args.model.provider, args.baseUrl)}/v1/messages`,
-    headers: {
-      'content-type': 'application/json',
-      'x-api-key': args.apiKey ?? '',
-      'anthropic-version': '2023-06-01',
-    },
-    body: JSON.stringify(messagesBody(args)),
-    signal: args.signal,
-    maxRetries: args.maxRetries ?? 2,
-    onNotice: args.onNotice,
-    downgrade400: withoutCacheMarks,
+    headers: messagesHeaders(args),
+    body: messagesBody,
   })
 
   const reading: Reading = startReading(args)
-  const cache: CacheCounts = { read: 0, created: 0 }
+  const state: State = { read: 0, created: 0, block: null }
   await readAnswer(reading, response, (payload) => {
     const event: WireEvent = parseRecord(payload) ?? {}
-    EVENTS[event.type ?? '']?.(reading, event, cache)
+    EVENTS[event.type ?? '']?.(reading, event, state)
+    const text = event.type === 'content_block_delta' && textIn(event.delta?.text)
+    if (text) reading.shortcut.learn('text', text, (piece) => sayCounted(reading, piece))
   })
-  const thinking = String(reading.thinking)
-  return {
-    ...finishAnswer(reading, (usage) => priced(args, usage, cache)),
-    ...(thinking ? { thinking, thinkingSignature: reading.signature } : {}),
-  }
+  return finishAnswer(reading, (usage) => priced(args, usage, state))
 }
 
-/** For this call alone: the next one offers its marks again. */
-function withoutCacheMarks(reason: string, body: string): string | null {
-  return /cache_control|ephemeral/i.test(reason) ? JSON.stringify(stripCacheControl(JSON.parse(body))) : null
-}
-
-interface CacheCounts {
+interface State {
+  /** Tokens that the provider's cache has served, and taken in. */
   read: number
   created: number
+  /** The provider's own block that is being read. */
+  block: { content: Readonly<Record<string, unknown>>; thinking: GrowingText; signature: string } | null
+}
+
+function sayCounted(reading: Reading, piece: string) {
+  reading.outputChars += piece.length
+  say(reading, piece)
 }
 
 /** The members that are read; nothing about them is certain. */
@@ -66,12 +59,12 @@ interface WireEvent {
   index?: unknown
   message?: { usage?: Record<string, unknown> | null } | null
   usage?: Record<string, unknown> | null
-  content_block?: { type?: unknown; id?: unknown; name?: unknown } | null
+  content_block?: Readonly<Record<string, unknown>> | null
   delta?: Record<string, unknown> | null
-  error?: { message?: unknown } | null
+  error?: unknown
 }
 
-type EventReader = (reading: Reading, event: WireEvent, cache: CacheCounts) => void
+type EventReader = (reading: Reading, event: WireEvent, state: State) => void
 
 const slotOf = (event: WireEvent) => numberIn(event.index) ?? 0
 
@@ -88,27 +81,41 @@ const EVENTS: Readonly<Record<string, EventReader>> = {
     if (reading.usage.inputTokens > 0) reportUsageSoFar(reading)
   },
 
-  content_block_start({ calls }, event) {
+  content_block_start({ calls, chars: at, parts, args }, event, state) {
     const block = event.content_block
-    if (block?.type === 'tool_use')
-      openToolCall(calls, slotOf(event), { id: textIn(block.id), name: textIn(block.name) })
+    state.block = null
+    if (!isRecord(block)) return
+    if (block.type === 'text') parts.push({ at, kind: 'text' })
+    else if (block.type === 'tool_use') {
+      const slot = slotOf(event)
+      nameToolCall(calls, openToolCall(calls, slot, textIn(block.name)), textIn(block.id), args)
+      parts.push({ at, kind: 'call', slot })
+    } else state.block = { content: block, thinking: new GrowingText(), signature: '' }
   },
 
-  content_block_delta(reading, event) {
+  content_block_delta(reading, event, { block }) {
     const { delta } = event
     const kind = textIn(delta?.type)
     const piece = textIn(delta?.[PIECES[kind] ?? ''])
     if (!piece) return
-    if (kind === 'text_delta') {
-      reading.outputChars += piece.length
-      say(reading, piece)
-    } else if (kind === 'thinking_delta') think(reading, piece)
-    else if (kind === 'signature_delta') reading.signature += piece
-    else appendToolArgs(reading.calls, slotOf(event), piece, reading.args)
+    if (kind === 'text_delta') sayCounted(reading, piece)
+    else if (kind === 'input_json_delta') appendToolArgs(reading.calls, slotOf(event), piece, reading.args)
+    else if (kind === 'thinking_delta') {
+      block?.thinking.add(piece)
+      think(reading, piece)
+    } else if (block) block.signature += piece
   },
 
-  content_block_stop({ calls, args }, event) {
+  content_block_stop({ calls, chars: at, parts, args }, event, state) {
     reportToolCall(calls, slotOf(event), args)
+    const { block } = state
+    state.block = null
+    if (!block) return
+    const { content, thinking, signature } = block
+    if (content.type !== 'thinking') parts.push({ at, kind: 'own', own: () => content })
+    // The text may be empty: what counts is the signature, without which the block is refused.
+    else if (signature)
+      parts.push({ at, kind: 'own', own: () => ({ ...content, thinking: String(thinking), signature }) })
   },
 
   message_delta(reading, { delta, usage }, cache) {
@@ -129,7 +136,7 @@ const EVENTS: Readonly<Record<string, EventReader>> = {
   },
 
   error(reading, { error }) {
-    refuse(reading, sanitizeErrorText(error?.message) || 'Anthropic stream error.')
+    refuse(reading, error, 'Anthropic stream error.')
   },
 }
 
@@ -146,14 +153,11 @@ const STOP_REASONS: Readonly<Record<string, StreamResult['stopReason']>> = {
   max_tokens: 'max_tokens',
   pause_turn: 'paused',
   refusal: 'refusal',
+  model_context_window_exceeded: 'context_full',
 }
 
 /** This protocol counts cached input within the whole, and each kind has its own price. */
-function priced(
-  { model }: StreamArgs,
-  usage: UsageRecord,
-  { read, created }: CacheCounts,
-): Partial<UsageRecord> {
+function priced({ model }: StreamArgs, usage: UsageRecord, { read, created }: State): Partial<UsageRecord> {
   const fresh = Math.max(0, usage.inputTokens - read - created)
   const costUsd = estimateCost(model.model, fresh, usage.outputTokens, read, created)
   return { costUsd, cacheReadTokens: read, cacheCreationTokens: created }

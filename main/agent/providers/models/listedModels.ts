@@ -1,16 +1,19 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { ListedModel } from '../../../../shared/models/info.ts'
 import { positiveNumber, uniqueRows } from './fields.ts'
+import { isUsable } from './usable.ts'
 
-/** The rows of a provider's list, in its order; a body that holds no list has none. */
+/** The models that a provider's list offers for work, in its order; a body that holds no list has none. */
 export function parseModels(body: unknown): ListedModel[] {
   const { data, models } = isRecord(body) ? body : {}
-  return uniqueRows([data, models].find(Array.isArray) ?? [], rowOf)
+  return uniqueRows([body, data, models].find(Array.isArray) ?? [], rowOf)
 }
 
 function rowOf(element: Record<string, unknown>): ListedModel | null {
-  const id = textOf(element.id) || textOf(element.name) || textOf(element.model)
-  if (!id) return null
+  // Google writes ids as paths in its lists and takes them bare.
+  const id = (textOf(element.id) || textOf(element.name) || textOf(element.model)).replace(/^models\//, '')
+  const end = secondsOf(element.shutdown_date)
+  if (!id || (end && end * 1000 < Date.now()) || !isUsable(id, element)) return null
   const label = textOf(element.display_name) || textOf(element.displayName)
   const created = secondsOf(element.created) ?? secondsOf(element.created_at)
   const context = [element.context_length, element.context_window, element.input_token_limit]

@@ -29,8 +29,8 @@ test.each(['o30', 'llama3.1:8b', 'gpt-4o', ''])('nobody knows the price of "%s"'
   })
 })
 
-test('every model of the catalogue has a price', () => {
-  const ids = Object.values(PROVIDER_PRESETS).flatMap((preset) => preset.catalogue)
+test('every model that we know or offer has a price', () => {
+  const ids = Object.values(PROVIDER_PRESETS).flatMap((preset) => [...preset.catalogue, ...preset.models])
   expect(ids.filter((id) => priceFor(id).unknown)).toEqual([])
 })
 

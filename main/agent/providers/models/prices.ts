@@ -70,6 +70,9 @@ function withCachePrices(
   }
 }
 
+/** Without one, `estimateCost` assumes what such a model usually takes. */
+export const hasKnownPrice = (modelId: string): boolean => resolvePrice(modelId).perToken !== null
+
 /** The price that people see. */
 export function priceFor(modelId: string): ModelPrice {
   const { perToken, ...origin } = resolvePrice(modelId)

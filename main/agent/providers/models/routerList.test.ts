@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { priceFor } from './prices.ts'
 import {
-  effortDescriptorFor,
   openrouterContextFor,
   openrouterLiveModels,
+  openrouterReasons,
   resetRouterListForTests,
 } from './routerList.ts'
 import { parseOpenRouterModels } from './routerParse.ts'
@@ -95,8 +95,9 @@ test('a model is found by its vendor, and without one only where a single vendor
   expect(openrouterContextFor('Anthropic/Claude-Sonnet-4-5')).toBe(900_000)
   expect(openrouterContextFor('claude-sonnet-4.5')).toBeNull()
   expect(openrouterContextFor('vendor2/claude-sonnet-4.5')).toBeNull()
-  expect(effortDescriptorFor('openrouter', 'claude-sonnet-4.5').param).toBe('reasoning')
-  expect(effortDescriptorFor('anthropic', 'claude-sonnet-4.5').param).toBe('thinking.budget_tokens')
+  expect(openrouterReasons('claude-sonnet-4.5')).toBe(true)
+  expect(openrouterReasons('acme/half')).toBe(false)
+  expect(openrouterReasons('unheard')).toBeNull()
 
   expect(modelInfo(' anthropic/claude-sonnet-4.5 ')).toMatchObject({
     contextWindow: 900_000,

@@ -1,10 +1,8 @@
-import { type EffortDescriptor, effortLevelsFor } from '../../../../shared/models/effort.ts'
-import type { ProviderId } from '../../../../shared/models/providers.ts'
 import {
   type RouterModelRow,
   routerContextFor,
-  routerEffortSignalFor,
   routerPricedRowFor,
+  routerReasons,
 } from '../../../../shared/models/routerRows.ts'
 import { parseOpenRouterModels } from './routerParse.ts'
 
@@ -40,6 +38,7 @@ async function fetchRows(apiKey: string, timeoutMs: number): Promise<RouterModel
   try {
     const response = await fetch(ENDPOINT, {
       headers: { Authorization: `Bearer ${apiKey}` },
+      redirect: 'manual',
       signal: AbortSignal.timeout(timeoutMs),
     })
     return response.ok ? parseOpenRouterModels(await response.json()) : []
@@ -68,10 +67,9 @@ export function openrouterPriceFor(modelId: string): RouterPriceRow | null {
   return row && { id: row.id, name: row.name, price: row.price, fetchedAt: cache.fetchedAt, source: ENDPOINT }
 }
 
-/** The reasoning-effort descriptor of a model, with what the router's list says where the router serves it. */
-export function effortDescriptorFor(provider: ProviderId, model: string): EffortDescriptor {
-  const signal = provider === 'openrouter' ? routerEffortSignalFor(model, cache?.rows ?? []) : null
-  return effortLevelsFor(provider, model, signal)
+/** Whether the router can tell a model how hard to think; null while its list has not been read. */
+export function openrouterReasons(modelId: string): boolean | null {
+  return routerReasons(modelId, cache?.rows ?? [])
 }
 
 export function resetRouterListForTests(): void {

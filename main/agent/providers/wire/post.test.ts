@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProviderNotice } from '../types.ts'
 import { type PostJsonOptions, parseRetryAfter, postJsonWithRetry } from './post.ts'
 
-type Answer = number | string | Error | [status: number, body: string]
+type Answer = number | string | Error | Response | [status: number, body: string]
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -17,6 +17,7 @@ async function post(answers: Answer[], options: Partial<PostJsonOptions> = {}) {
     bodies.push(String(body))
     const answer = (answers.length > 1 ? answers.shift() : answers[0]) ?? 200
     if (answer instanceof Error) throw answer
+    if (answer instanceof Response) return answer
     const [status, text] = Array.isArray(answer) ? answer : [Number(answer), '']
     return new Response(text, { status, headers: typeof answer === 'string' ? { 'retry-after': '120' } : {} })
   })
@@ -88,15 +89,44 @@ test.each<[string, Answer[], { kind?: string; status?: number; message?: string 
   expect(seen.waited).toBe(waited)
 })
 
-test('a refused body is replaced at most four times, without a wait', async () => {
-  const next = (reason: string, body: string) => (reason === 'no' ? String(Number(body) + 1) : null)
-  const seen = await post([[400, 'no']], { downgrade400: next })
-  expect(seen).toMatchObject({ bodies: ['0', '1', '2', '3', '4'], waited: 0 })
+test('a refused request is mended a few times, without a wait', async () => {
+  const seen = await post([[400, 'no']], {
+    mend: (reason, { headers, body }) => (reason === 'no' ? { headers, body: `${Number(body) + 1}` } : null),
+  })
+  expect(seen).toMatchObject({ bodies: ['0', '1', '2', '3', '4', '5', '6', '7', '8'], waited: 0 })
   expect(seen.outcome).toMatchObject({ kind: 'bad_request', message: 'Provider error 400: no' })
 
-  const same = await post([[422, 'no']], { downgrade400: (_, body) => body })
+  const same = await post([[422, 'no']], { mend: (_, refused) => ({ ...refused }) })
   expect(same.bodies).toEqual(['0'])
   expect(same.outcome).toMatchObject({ kind: 'bad_request', status: 422 })
+})
+
+test('a redirect is not followed, and its address is told without what it may hold', async () => {
+  const moved = new Response(null, {
+    status: 302,
+    headers: { location: 'https://me:pw@other.test/v2?token=abc' },
+  })
+  const seen = await post([moved])
+  expect(seen.bodies).toHaveLength(1)
+  expect(seen.outcome).toMatchObject({
+    status: 302,
+    message: expect.stringContaining(' https://other.test/v2,'),
+  })
+})
+
+test.each([
+  [400, 2000],
+  [503, 4500],
+])('a refusal with %i that never ends costs two seconds', async (status, ms) => {
+  const endless = () =>
+    new Response(
+      new ReadableStream({ start: (sink) => sink.enqueue(new TextEncoder().encode('Bad word')) }),
+      {
+        status,
+      },
+    )
+  const seen = await post([endless(), endless()])
+  expect(seen).toMatchObject({ outcome: { status }, waited: ms })
 })
 
 test('an abort during a wait ends the call without another request', async () => {

@@ -9,19 +9,25 @@ import {
 } from '../errors.ts'
 import type { ProviderNotice } from '../types.ts'
 
-export interface PostJsonOptions {
-  url: string
-  headers: Record<string, string>
+/** What a refusal can change. */
+export interface JsonRequest {
+  headers: Readonly<Record<string, string>>
   body: string
+}
+
+export interface PostJsonOptions extends JsonRequest {
+  url: string
   signal: AbortSignal
   /** How often a request that did not get through is sent again. */
   maxRetries: number
   onNotice?: ((notice: ProviderNotice) => void) | undefined
-  /** Gets the reason of a 400 or 422 and the body it was for; returns the body to send instead, if any. */
-  downgrade400?: (reason: string, body: string) => string | null
+  /** Gets the words of a refusal and what was refused; returns what to send instead, if anything. */
+  mend?: (reason: string, refused: JsonRequest) => JsonRequest | null
 }
 
-const MAX_PROTOCOL_DOWNGRADES = 4
+/** The statuses of a refusal that is about the request itself. */
+const MENDABLE_STATUS: readonly number[] = [400, 404, 422]
+const MAX_MENDED = 8
 const SERVER_ERROR_BACKOFF_MS = 500
 /** The server errors that pass by themselves. */
 const RETRYABLE_STATUS: readonly number[] = [500, 502, 503, 504, 507, 521, 522, 524, 529]
@@ -32,7 +38,7 @@ const RATE_LIMIT_CAP_MS = 1_000
 interface Post extends PostJsonOptions {
   started: number
   budgetMs: number
-  downgrades: number
+  mended: number
   networkRetries: number
   serverRetries: number
   rateLimitRetries: number
@@ -45,7 +51,7 @@ export async function postJsonWithRetry(options: PostJsonOptions): Promise<Respo
     ...options,
     started: Date.now(),
     budgetMs: envInt('VAROVA_PROVIDER_RETRY_BUDGET_MS', 10_000),
-    downgrades: 0,
+    mended: 0,
     networkRetries: 0,
     serverRetries: 0,
     rateLimitRetries: 0,
@@ -63,7 +69,8 @@ export async function postJsonWithRetry(options: PostJsonOptions): Promise<Respo
 async function send(post: Post): Promise<Response | null> {
   const { url, headers, body, signal } = post
   try {
-    return await fetch(url, { method: 'POST', headers, body: wireBytes(body), signal })
+    // A redirect would hand the key to another host.
+    return await fetch(url, { method: 'POST', headers, body: wireBytes(body), signal, redirect: 'manual' })
   } catch (failure) {
     if (signal.aborted || !isRetryableNetworkError(failure)) throw failure
     const reason = networkErrorMessage(failure)
@@ -91,12 +98,15 @@ function wireBytes(body: string): Buffer {
 /** Prepares the next attempt after a refusal, or fails with it. */
 async function recover(post: Post, response: Response): Promise<void> {
   const { status } = response
-  if ((status === 400 || status === 422) && post.downgrade400 && post.downgrades < MAX_PROTOCOL_DOWNGRADES) {
+  if (MENDABLE_STATUS.includes(status)) {
     const reason = await rejectionText(response)
-    const body = post.downgrade400(reason, post.body)
-    if (body === null || body === post.body) throw await httpError(response, reason)
-    post.downgrades++
-    post.body = body
+    const instead = post.mended < MAX_MENDED ? post.mend?.(reason, post) : null
+    if (!instead || (instead.body === post.body && instead.headers === post.headers))
+      throw await httpError(response, reason)
+    post.mended++
+    Object.assign(post, instead)
+  } else if (status >= 300 && status < 400) {
+    throw redirected(post.url, response)
   } else if (status === 429) {
     await waitForRateLimit(post, response)
   } else if (RETRYABLE_STATUS.includes(status)) {
@@ -104,6 +114,16 @@ async function recover(post: Post, response: Response): Promise<void> {
   } else {
     throw await httpError(response)
   }
+}
+
+function redirected(url: string, response: Response): ProviderHttpError {
+  const target = response.headers.get('location') ?? ''
+  const { origin, pathname } = URL.canParse(target, url) ? new URL(target, url) : { origin: '', pathname: '' }
+  return new ProviderHttpError(
+    response.status,
+    'bad_request',
+    `This address leads on to ${origin}${pathname}, and your key was not sent there. Enter that address in Settings if you trust it.`,
+  )
 }
 
 async function waitForRateLimit(post: Post, response: Response) {
@@ -159,5 +179,5 @@ const backoffMs = (retry: number) => jitterMs(Math.min(1_500 * 2 ** retry, 8_000
 /** Keeps runs that failed together from coming back together. */
 const jitterMs = (ms: number) => Math.round(ms * (0.8 + Math.random() * 0.4))
 
-/** Reads the body to its end, so that the connection can be used again. */
-const drainBody = (response: Response) => response.arrayBuffer().catch(() => null)
+/** Reads a short body to its end, so that the connection can be used again. */
+const drainBody = rejectionText

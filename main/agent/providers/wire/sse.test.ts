@@ -42,6 +42,14 @@ test('a stream that stalls fails, while any sign of life keeps it open', async (
   expect(alive).toHaveBeenCalledTimes(3)
 })
 
+test.each([
+  ['{"error": {"message": "No such model"}}', 'No such model'],
+  ['<html><style>a{}</style><h1>Log  in</h1>', 'Log in'],
+  ['\n{"choices": [{"message": {"content": "Hi"}}]}', '{"choices": [{"message": {"content": "Hi"}}]}'],
+])('an answer that is no stream fails with its words: %s', async (body, words) => {
+  await expect(payloads(body.slice(0, 5), body.slice(5))).rejects.toThrow(`not answer like a model: ${words}`)
+})
+
 test('a reader that throws stops the stream', async () => {
   const cancel = vi.fn()
   const body = new ReadableStream({

@@ -1,13 +1,16 @@
 import { envInt } from '../../../services/env.ts'
+import { beginningOf, notStreamedError } from '../errors.ts'
+import { Shortcut } from './shortcut.ts'
 
 /**
  * Hands over the text of every `data:` line of an event stream, in order. A provider that keeps the connection open
- * but sends nothing, not even a sign of life, for the idle time fails the read.
+ * but sends nothing, not even a sign of life, for the idle time fails the read, and so does an answer that is no stream.
  */
 export async function readSseLines(
   response: Response,
   onData: (payload: string) => void,
   onBytes?: () => void,
+  shortcut = new Shortcut(),
 ): Promise<void> {
   if (!response.body) throw new Error('Provider returned an empty response body.')
   const reader = response.body.getReader()
@@ -15,13 +18,21 @@ export async function readSseLines(
   const idle = watchIdle(cancel)
   const decoder = new TextDecoder()
   let rest = ''
+  let begun = false
   try {
     for (;;) {
       const { done, value } = await reader.read()
       if (done) break
       idle.renew()
       onBytes?.()
-      rest = deliverLines(rest + decoder.decode(value, { stream: true }), onData)
+      const piece = decoder.decode(value, { stream: true })
+      rest += piece
+      if (!begun) {
+        if (/^[\s\uFEFF]*[{[<]/.test(rest)) throw notStreamedError(await beginningOf(reader, rest))
+        begun = rest.trim() !== ''
+      }
+      // A line may come in thousands of pieces, and is not looked through again with each of them.
+      if (piece.includes('\n')) rest = deliverLines(rest, onData, shortcut)
     }
     // A body that was cancelled often ends like any other.
     if (idle.stall) throw idle.stall
@@ -35,13 +46,16 @@ export async function readSseLines(
 }
 
 /** Delivers the complete lines and returns what is left over. */
-function deliverLines(text: string, onData: (payload: string) => void): string {
+function deliverLines(text: string, onData: (payload: string) => void, shortcut: Shortcut): string {
   let start = 0
-  for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
-    deliverLine(text.slice(start, end), onData)
-    start = end + 1
+  for (;;) {
+    start = shortcut.follow(text, start)
+    const end = text.indexOf('\n', start) + 1
+    if (end === 0) return text.slice(start)
+    shortcut.line = text.slice(start, end)
+    start = end
+    deliverLine(shortcut.line, onData)
   }
-  return text.slice(start)
 }
 
 function deliverLine(line: string, onData: (payload: string) => void) {

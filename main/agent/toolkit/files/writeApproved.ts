@@ -1,8 +1,9 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
-import { readIfThere, readText } from '../../../services/files/readText.ts'
+import { readIfThere } from '../../../services/files/readText.ts'
+import { replaceFile } from '../../../services/files/replaceFile.ts'
 import { noteTurnFileWrite } from '../../../services/turnWrites.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import type { LineSpan } from '../../gates/spans.ts'
@@ -35,7 +36,8 @@ export async function writeApproved(
   changes: readonly TextChange[],
   ctx: ToolContext,
 ): Promise<WriteResult> {
-  if (!(await ctx.approve({ kind: 'write', ...request }))) return { refused: denied(ctx) }
+  const writes = changes.map(({ path }) => path)
+  if (!(await ctx.approve({ kind: 'write', writes, ...request }))) return { refused: denied(ctx) }
   // The user may have taken an hour, and worked on the files meanwhile.
   const checked: CheckedChange[] = []
   for (const change of changes) {
@@ -60,7 +62,7 @@ interface CheckedChange extends TextChange {
 
 async function writeChange({ path, old, after, span }: CheckedChange, sessionId: string): Promise<void> {
   if (!old) await mkdir(dirname(path), { recursive: true })
-  await writeFile(path, after)
+  await replaceFile(path, after)
   await verifyWrittenFile(path, after)
   noteTurnFileWrite(sessionId)
   getGuard(sessionId).recordWrite(path, after)
@@ -71,13 +73,13 @@ async function writeChange({ path, old, after, span }: CheckedChange, sessionId:
 }
 
 /** Nothing is reported as written that was not read back. */
-async function verifyWrittenFile(path: string, expected: string): Promise<void> {
-  const { text: found } = await readText(path).catch((error: unknown) => {
+async function verifyWrittenFile(path: string, text: string): Promise<void> {
+  const expected = Buffer.from(text)
+  const found = await readFile(path).catch((error: unknown) => {
     throw new Error(`write verification failed — cannot re-read ${path}: ${messageOf(error)}`)
   })
-  if (found === expected) return
-  const [has, wanted] = [found, expected].map((text) => Buffer.byteLength(text))
+  if (found.equals(expected)) return
   throw new Error(
-    `write verification failed — ${path} holds ${has} bytes but ${wanted} bytes were requested. The file may be locked, on a full disk, or changed by another process; nothing was claimed as written.`,
+    `write verification failed — ${path} holds ${found.length} bytes but ${expected.length} bytes were requested. The file may be locked, on a full disk, or changed by another process; nothing was claimed as written.`,
   )
 }

@@ -1,4 +1,5 @@
-import { distance } from 'fastest-levenshtein'
+import { comparable, isFilled, similarity } from './compareLines.ts'
+import { cutBefore } from './places.ts'
 
 const MAX_TARGETS = 8
 const MAX_FILE_LINES = 5000
@@ -9,23 +10,14 @@ const SHOWN_LINES = 3
 
 /** Names the lines of a file that come nearest to a text that is not in it; empty when none comes near. */
 export function closestLineHint(text: string, oldString: string): string {
-  const targets = oldString
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line !== '')
-    .slice(0, MAX_TARGETS)
-  const lines = text.split('\n')
+  const lines = text.split('\n').map((line) => line.trim())
   if (lines.length > MAX_FILE_LINES) return ''
-
-  const ranked = lines
-    .map((line, index) => ({ number: index + 1, line: line.trim() }))
-    .filter(({ line }) => line !== '' && line.length <= MAX_LINE_CHARS)
-    .map((found) => ({
-      ...found,
-      score: Math.max(0, ...targets.map((target) => lineSimilarity(found.line, target))),
-    }))
-    .filter(({ score }) => score >= MIN_SIMILARITY)
-    .sort((a, b) => b.score - a.score)
+  const sent = oldString.split('\n').filter(isFilled).map(comparable)
+  const present = new Set(lines.map(comparable))
+  const missing = sent.filter((line) => !present.has(line))
+  // Lines that the file has say only where the place would be: they count when nothing else comes near.
+  const ranked =
+    [missing, sent].map((targets) => rank(lines, targets)).find((found) => found.length > 0) ?? []
 
   const taken: typeof ranked = []
   for (const found of ranked) {
@@ -39,12 +31,24 @@ export function closestLineHint(text: string, oldString: string): string {
   return ` Closest line${taken.length === 1 ? '' : 's'} in the current file: ${shown.join(' | ')}.`
 }
 
-/** From 0 to 1, by the characters that would have to change. */
-function lineSimilarity(a: string, b: string): number {
-  const [first, second] = [comparable(a), comparable(b)]
-  if (first === '' || second === '') return 0
-  return 1 - distance(first, second) / Math.max(first.length, second.length)
+/** The lines that are like one of the targets, the most similar first. */
+function rank(lines: readonly string[], targets: readonly string[]) {
+  const wanted = targets.slice(0, MAX_TARGETS)
+  return lines
+    .map((line, index) => ({ number: index + 1, line }))
+    .filter(({ line }) => line !== '' && line.length <= MAX_LINE_CHARS)
+    .map((found) => ({
+      ...found,
+      score: Math.max(0, ...wanted.map((target) => lineSimilarity(found.line, target))),
+    }))
+    .filter(({ score }) => score >= MIN_SIMILARITY)
+    .sort((a, b) => b.score - a.score)
 }
 
-const comparable = (line: string): string =>
-  line.toLowerCase().replace(/\s+/g, ' ').trim().slice(0, MAX_LINE_CHARS)
+/** From 0 to 1. A cut line means the one that begins like it. */
+function lineSimilarity(line: string, target: string): number {
+  const start = cutBefore(target)
+  return start && comparable(line).startsWith(start) ? 1 : similarity(lowerCase(line), lowerCase(target))
+}
+
+const lowerCase = (line: string): string => comparable(line).toLowerCase().slice(0, MAX_LINE_CHARS)

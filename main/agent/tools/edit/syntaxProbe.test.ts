@@ -11,7 +11,7 @@ test.each([
   ['a.ts', 'function f( {', /^TypeScript syntax check failed after this edit \(file NOT saved\): /],
   ['a.mjs', 'if (a) {', /^JavaScript syntax check failed after this edit \(file NOT saved\): /],
 ])('%s with the text %s is not saved', async (file, text, error) => {
-  expect(await syntaxProbe(file, text)).toEqual({ error: expect.stringMatching(error) })
+  expect(await syntaxProbe(file, text, null)).toEqual({ error: expect.stringMatching(error) })
 })
 
 test.each([
@@ -24,11 +24,19 @@ test.each([
   ['a.md', '({['],
   ['a.go', 'func f() { s := "}}" // )\n}'],
 ])('%s may be saved with the text %s', async (file, text) => {
-  expect(await syntaxProbe(file, text)).toEqual({})
+  expect(await syntaxProbe(file, text, null)).toEqual({})
 })
 
 test('a bracket that closes nothing is a warning', async () => {
-  expect(await syntaxProbe('a.go', 'func f() {}\n}')).toEqual({
+  expect(await syntaxProbe('a.go', 'func f() {}\n}', null)).toEqual({
     warn: '[syntax] 1 unclosed bracket(s) after this edit — if intentional (block spans calls) ignore, otherwise fix now.',
   })
+})
+
+test('only a fault that the file did not have before stops an edit', async () => {
+  const commented = '{ // paths\n"strict": true }'
+  expect(await syntaxProbe('tsconfig.json', commented.replace('true', 'false'), commented)).toEqual({})
+  expect(await syntaxProbe('a.json', '\uFEFF{"a":2}', '\uFEFF{"a":1}')).toEqual({})
+  expect(await syntaxProbe('a.json', '\uFEFF{"a":}', '\uFEFF{"a":1}')).toHaveProperty('error')
+  expect(await syntaxProbe('a.json', '{"a":}', '\n')).toHaveProperty('error')
 })

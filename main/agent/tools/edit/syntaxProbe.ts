@@ -13,8 +13,20 @@ export interface ProbeResult {
   warn?: string
 }
 
-/** Looks at a text that is about to be saved. Only a real parser's word stops the save. */
-export async function syntaxProbe(path: string, text: string): Promise<ProbeResult> {
+/**
+ * Looks at a text that is about to be saved. Only a real parser's word stops the save, and only when the text that the
+ * file holds now has passed: comments in JSON, old dialects and conflict markers are no fault of the edit.
+ */
+export async function syntaxProbe(path: string, text: string, before: string | null): Promise<ProbeResult> {
+  const found = await probe(path, withoutMark(text))
+  if (!found.error || !before?.trim()) return found
+  return (await probe(path, withoutMark(before))).error ? {} : found
+}
+
+/** Parsers want the text without the byte-order mark. */
+const withoutMark = (text: string): string => (text.startsWith('\uFEFF') ? text.slice(1) : text)
+
+async function probe(path: string, text: string): Promise<ProbeResult> {
   const kind = extname(path).toLowerCase()
   if (kind === '.json') return probeJson(text)
   if (kind === '.py') return probePython(text)

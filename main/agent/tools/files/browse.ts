@@ -6,17 +6,18 @@ import { formatBytes } from '../../../../shared/base/formatBytes.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
+import { linkLabel } from '../../../services/files/links.ts'
 import { SEARCH_IGNORED_DIRS } from '../../../services/files/patterns/ignore.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
-import { expandTilde, resolveInWorkspace } from '../../toolkit/paths.ts'
+import { asOnDisk, expandTilde, resolveInWorkspace } from '../../toolkit/paths.ts'
 
 const FS_BROWSE_MAX_ENTRIES = 300
 
 export async function fsBrowse(args: ToolArgs): Promise<ToolOutcome> {
   const asked = asString(args.path).trim()
   if (asked === '') return ok(await machineOverview())
-  const path = resolve(expandTilde(asked))
+  const path = asOnDisk(resolve(expandTilde(asked)))
   try {
     const found = await stat(path)
     if (!found.isDirectory())
@@ -33,7 +34,10 @@ export async function fsBrowse(args: ToolArgs): Promise<ToolOutcome> {
     levels: [1, depth],
     maxEntries: FS_BROWSE_MAX_ENTRIES,
     unreadable: '(unreadable)',
-    label: async (entry, file) => (entry.isFile() ? entry.name + (await sizeNote(file)) : null),
+    label: async (entry, file) => {
+      if (entry.isSymbolicLink()) return linkLabel(file)
+      return entry.isFile() ? entry.name + (await sizeNote(file)) : null
+    },
   })
   if (tree.truncated)
     tree.lines.push(`… [truncated at ${FS_BROWSE_MAX_ENTRIES} entries — narrow the path or lower depth]`)
@@ -80,7 +84,7 @@ const MANIFEST_FILES =
   )
 
 export async function workspaceMap(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
-  const path = resolveInWorkspace(asString(args.path) || ctx.workspace, ctx)
+  const path = resolveInWorkspace(args.path, ctx) || ctx.workspace
   let names: string[]
   try {
     if (!(await stat(path)).isDirectory()) return fail(`Not a directory: ${path}`)

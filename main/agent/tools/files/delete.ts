@@ -1,13 +1,12 @@
 import { lstat, rm } from 'node:fs/promises'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { device } from '../../../services/device.ts'
-import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { resolveInWorkspace } from '../../toolkit/paths.ts'
 import { isProtectedEntry } from './protectedPaths.ts'
 
 export async function deletePath(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
-  const path = resolveInWorkspace(asString(args.path).trim(), ctx)
+  const path = resolveInWorkspace(args.path, ctx)
   if (path === '') return fail('Missing required parameter: path')
   if (await isProtectedEntry(path, ctx)) return fail(`Refusing to delete a protected path: ${path}`)
   const found = await lstat(path).catch(() => null)

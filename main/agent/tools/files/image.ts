@@ -1,8 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname, isAbsolute } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
-import { parseRecord } from '../../../../shared/base/parseRecord.ts'
-import { imageTypeOf } from '../../providers/wire/images.ts'
+import { imageTypeOf, pictureTypeOf } from '../../providers/wire/images.ts'
 import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { expandTilde, isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
@@ -21,8 +20,7 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     return fail(
       `read_image: relative path "${asked}" escapes the workspace. Fix: pass an absolute path, a ~/… path, or a path INSIDE the workspace (relative paths resolve against it).`,
     )
-  const mime = imageTypeOf(path)
-  if (!mime)
+  if (!imageTypeOf(path))
     return fail(
       `read_image: unsupported image type "${extname(path).slice(1).toLowerCase() || '(none)'}". Supported: png, jpg, jpeg, gif, webp. Fix: point "path" at one of those formats, or use image_probe / a dedicated data tool for other binaries.`,
     )
@@ -36,22 +34,17 @@ export async function readImage(args: ToolArgs, ctx: ToolContext): Promise<ToolO
       return fail(
         `read_image: image too large (${found.size} bytes; max ${IMAGE_MAX_BYTES}): ${path}\nFix: downscale the image (image_edit action "resize") or use image_probe for metadata instead.`,
       )
-    const dataUrl = `data:${mime};base64,${await readFile(path, 'base64')}`
+    const bytes = await readFile(path)
+    const mime = pictureTypeOf(bytes)
+    if (!mime)
+      return fail(
+        `read_image: ${path} holds no picture, whatever its name says. Fix: use read_file for a text, or point "path" at a real image.`,
+      )
+    const dataUrl = `data:${mime};base64,${bytes.toString('base64')}`
     return ok(JSON.stringify({ ok: true, path: asked, mime, dataUrl }))
   } catch (error) {
     return fail(
       `read_image: cannot access ${path}: ${messageOf(error)}\nFix: verify the exact path with fs_browse or list_dir and check read permissions, then retry.`,
     )
   }
-}
-
-/**
- * The image that a tool's answer carries, for the model to see. Every tool hands its images over in this form,
- * and the record must be the whole answer.
- */
-export function toolResultImages(output: string): string[] {
-  // Most answers are long texts that are no JSON.
-  const record = output.trimStart().startsWith('{') ? parseRecord(output) : null
-  const dataUrl = record?.ok === true ? record.dataUrl : null
-  return typeof dataUrl === 'string' && dataUrl.startsWith('data:image/') ? [dataUrl] : []
 }

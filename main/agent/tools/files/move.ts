@@ -3,15 +3,14 @@ import { dirname } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { errorCode } from '../../../services/files/errorCode.ts'
 import { isInside } from '../../../services/files/roots.ts'
-import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { isInsideWorkspace, realWorkspace, resolveInWorkspace, writeTarget } from '../../toolkit/paths.ts'
 import { isProtectedEntry, realEntry } from './protectedPaths.ts'
 
 export async function movePath(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
-  const source = resolveInWorkspace(asString(args.source).trim(), ctx)
+  const source = resolveInWorkspace(args.source, ctx)
   if (source === '') return fail('Missing required parameter: source')
-  const dest = await writeTarget(asString(args.dest).trim(), ctx)
+  const dest = await writeTarget(args.dest, ctx)
   if (dest === '') return fail('Missing required parameter: dest')
   if (await isProtectedEntry(source, ctx)) return fail(`Refusing to move a protected path: ${source}`)
 
@@ -28,6 +27,7 @@ export async function movePath(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
     title: replaces ? 'Move (replace)' : 'Move / rename',
     detail: `${source}\n→ ${dest}`,
     payload: { path: dest, oldText: '', newText: `[moved from ${source}]` },
+    writes: [source, dest],
     // A mode that allows writes in the workspace says nothing of files that are taken from elsewhere.
     ...(!ctx.fullAccess && !(await liesInWorkspace(source, ctx)) && { force: true }),
   })

@@ -1,4 +1,4 @@
-import { existsSync, lstatSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs'
+import { existsSync, lstatSync, mkdtempSync, realpathSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
@@ -17,6 +17,7 @@ test('protected paths are neither deleted nor moved, and nobody is asked', async
     workspace.toUpperCase(),
     dirname(workspace),
     at('root/etc'),
+    realpathSync('/bin'),
   ]) {
     if (path.startsWith('C:') && process.platform !== 'win32') continue
     expect((await call('delete_path', { path, trash: false })).output).toMatch(

@@ -3,14 +3,18 @@ import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { isInside } from '../../../services/files/roots.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
-import { realWorkspace } from '../../toolkit/paths.ts'
 
-/** Whether no tool may take the path away: the system's folders, the user's own, and whatever holds the workspace. */
+/**
+ * Whether no tool may take the path away: the system's folders, the user's own, the workspace, and whatever holds one of
+ * them. All count by their real places too: `/usr/bin` is what `/bin` leads to.
+ */
 export async function isProtectedEntry(path: string, ctx: Pick<ToolContext, 'workspace'>): Promise<boolean> {
-  const workspaces = [ctx.workspace, await realWorkspace(ctx)].map((folder) => folder.toLowerCase())
+  const kept = [...DELETE_SYSTEM_ROOTS, homedir(), ctx.workspace]
+  const real = await Promise.all(kept.map((folder) => realpath(folder).catch(() => folder)))
+  const folders = [...kept, ...real].map((folder) => folder.toLowerCase())
   return [path, await realEntry(path)].some(
     (place) =>
-      isProtectedDeletePath(place) || workspaces.some((folder) => isInside(place.toLowerCase(), folder)),
+      isProtectedDeletePath(place) || folders.some((folder) => isInside(place.toLowerCase(), folder)),
   )
 }
 
@@ -21,7 +25,7 @@ export async function realEntry(path: string): Promise<string> {
 }
 
 const DELETE_SYSTEM_ROOTS = new Set([
-  ...['/', '\\', '/usr', '/etc', '/var', '/bin', '/sbin', '/lib', '/lib64', '/boot', '/dev', '/proc', '/sys'],
+  ...['/usr', '/etc', '/var', '/bin', '/sbin', '/lib', '/lib64', '/boot', '/dev', '/proc', '/sys'],
   ...['/opt', '/srv', '/run', '/home', '/root', '/tmp'],
   ...['/windows', '/program files', '/program files (x86)', '/programdata', '/users'],
 ])

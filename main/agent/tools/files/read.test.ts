@@ -2,7 +2,6 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
 import { createRunGates } from '../../gates/runGates.ts'
-import { toolResultImages } from './image.ts'
 
 const numbered = (count: number) =>
   Array.from({ length: count }, (_, index) => `line ${index + 1}`).join('\n')
@@ -14,6 +13,18 @@ test.each([
 ])('read_file shows the lines of %j', async (window, output) => {
   const { call } = toolWorkspace({ 'a.txt': numbered(3) })
   expect(await call('read_file', { path: 'a.txt', ...window })).toEqual({ ok: true, output })
+})
+
+test('read_file reaches every line of a large file', async () => {
+  const line = 'x'.repeat(99)
+  const { call } = toolWorkspace({ 'large.txt': Array(9419).fill(line).join('\n') })
+  const read = async (window: object) => {
+    const { output } = await call('read_file', { path: 'large.txt', ...window })
+    return [output.split('\n').length, output.slice(output.lastIndexOf('\n') + 1)]
+  }
+  expect(await read({ offset: 9000 })).toEqual([420, `9419| ${line}`])
+  // As many whole lines as there is room for, and the next window begins behind them.
+  expect(await read({ limit: 5000 })).toEqual([2622, '… [showing lines 1–2621; use offset to continue]'])
 })
 
 test('read_file cuts what is too long and refuses what is no text', async () => {
@@ -37,9 +48,9 @@ test('credentials outside the workspace are masked when the user refuses', async
   expect(asked.map(({ kind }) => kind)).toEqual(['escape', 'escape', 'escape'])
 
   const search = await call('search_files', { path: '..', pattern: 'api_key' })
-  expect(search.output).toBe('.env:1: export API_KEY=••••••MASKED')
+  expect(search.output).toMatch(/^\.env:1: export API_KEY=••••••MASKED\n… \[links .*: ws\/config\]$/)
   const grep = await call('search_grep', { path: '..', pattern: 'api_key', glob: '.env' })
-  expect(grep.output).toMatch(/\.env:1:export API_KEY=••••••MASKED$/)
+  expect(grep.output).toMatch(/\.env:1:export API_KEY=••••••MASKED$/m)
 })
 
 test('a text that outsiders can write is marked', async () => {
@@ -65,10 +76,14 @@ test('a text that outsiders can write is marked', async () => {
   ])
 })
 
-test('list_dir shows folders, then files, and no links', async () => {
-  const { call, at } = toolWorkspace({ 'b.txt': '', 'B.txt': '', 'src/a.txt': '' })
-  symlinkSync('b.txt', at('link'))
-  expect((await call('list_dir', { path: '.' })).output).toBe('DIRS:\nsrc/\n\nFILES:\nB.txt\nb.txt')
+test('list_dir shows folders, then files; links like what they lead to in the workspace', async () => {
+  const { call, at, put } = toolWorkspace({ 'b.txt': '', 'B.txt': '', 'src/a.txt': '' })
+  put('../outside/a.txt', '')
+  const links = { link: 'b.txt', lib: 'src', out: '../outside', gone: 'nothing' }
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, at(name))
+  expect((await call('list_dir', { path: '.' })).output).toBe(
+    'DIRS:\nlib/\nsrc/\n\nFILES:\nB.txt\nb.txt\ngone -> nothing\nlink\nout -> ../outside',
+  )
   for (let index = 0; index < 600; index++) mkdirSync(at(`many/${index}`), { recursive: true })
   expect((await call('list_dir', { path: 'many' })).output).toMatch(
     /\n\nFILES:\n\(none\)\n\n… \[truncated: showing 500 of 600 entries\]$/,
@@ -98,15 +113,17 @@ test('fs_browse shows any folder with the sizes of its files', async () => {
   expect(await call('fs_browse', { path: at('none') })).toMatchObject({ ok: false })
 })
 
-test('an image reaches the model as the whole answer', async () => {
-  const { call } = toolWorkspace({ 'Photo.JPG': 'abc', 'a.svg': '' })
+test('an image is handed over inside the answer', async () => {
+  const { call } = toolWorkspace({
+    'Photo.JPG': Buffer.from('ffd8ff00', 'hex'),
+    'a.svg': '',
+    'key.png': 'KEY=abc',
+  })
   const { output } = await call('read_image', { path: 'Photo.JPG' })
   expect(output).toBe(
-    '{"ok":true,"path":"Photo.JPG","mime":"image/jpeg","dataUrl":"data:image/jpeg;base64,YWJj"}',
+    '{"ok":true,"path":"Photo.JPG","mime":"image/jpeg","dataUrl":"data:image/jpeg;base64,/9j/AA=="}',
   )
-  expect(toolResultImages(output)).toEqual(['data:image/jpeg;base64,YWJj'])
-  expect(toolResultImages(`${output}\nnote`)).toEqual([])
-  for (const path of ['a.svg', '../a.png', 'none.png', '']) {
+  for (const path of ['a.svg', 'key.png', '../a.png', 'none.png', '']) {
     expect(await call('read_image', { path })).toMatchObject({ ok: false })
   }
 })

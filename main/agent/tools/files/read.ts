@@ -1,5 +1,7 @@
+import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { basename, relative } from 'node:path'
+import { basename, join, relative } from 'node:path'
+import { followLink, linkLabel } from '../../../services/files/links.ts'
 import { readText } from '../../../services/files/readText.ts'
 import { isRepoScanTarget, scanUntrustedText } from '../../gates/injectionScan.ts'
 import { getRunGates } from '../../gates/runGates.ts'
@@ -7,7 +9,7 @@ import { asNumber, jsonTypeOf } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../toolkit/failures.ts'
 import { getGuard } from '../../toolkit/files/readGuard.ts'
-import { pathResolveNote, resolveInWorkspace } from '../../toolkit/paths.ts'
+import { pathResolveNote, realWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveReadPath, maskSecretValues } from '../../toolkit/secrets.ts'
 
 const MAX_LISTED = 500
@@ -19,8 +21,12 @@ export async function listDir(args: ToolArgs, ctx: ToolContext): Promise<ToolOut
   await approveReadPath(folder, ctx, 'list_dir')
   try {
     const entries = await readdir(folder, { withFileTypes: true })
-    const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => `${name}/`)
-    const files = entries.filter((entry) => entry.isFile()).map(({ name }) => name)
+    const fence = await realWorkspace(ctx)
+    const names = await Promise.all(
+      entries.map((entry) => listedName(entry, join(folder, entry.name), fence)),
+    )
+    const folders = names.filter((name) => name.endsWith('/'))
+    const files = names.filter((name) => name !== '' && !name.endsWith('/'))
     const shownFolders = folders.sort().slice(0, MAX_LISTED)
     const shownFiles = files.sort().slice(0, MAX_LISTED - shownFolders.length)
     const [shown, total] = [shownFolders.length + shownFiles.length, folders.length + files.length]
@@ -34,6 +40,15 @@ export async function listDir(args: ToolArgs, ctx: ToolContext): Promise<ToolOut
     const { what, fix } = fsFault(error, folder, 'list')
     return coreFail('list_dir', what, fix, pathResolveNote(args.path, folder, ctx))
   }
+}
+
+/** Ends in a slash for a folder; empty for what is neither file nor folder. A link says where it leads, if not here. */
+async function listedName(entry: Dirent, path: string, fence: string): Promise<string> {
+  const { name } = entry
+  if (!entry.isSymbolicLink()) return entry.isDirectory() ? `${name}/` : entry.isFile() ? name : ''
+  const link = await followLink(path, fence)
+  if (link?.kind === 'folder') return `${name}/`
+  return link?.kind === 'file' ? name : linkLabel(path)
 }
 
 const orNone = (names: string[]): string[] => (names.length === 0 ? ['(none)'] : names)
@@ -66,10 +81,11 @@ export async function readFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
 }
 
 function numberedWindow(text: string, args: ToolArgs, isWhole: boolean): string {
-  const lines = text.slice(0, READ_CAP_CHARS).split('\n')
+  const lines = text.split('\n')
   const offset = Math.max(1, Math.floor(asNumber(args.offset, 1)))
   const limit = Math.floor(asNumber(args.limit, READ_DEFAULT_LIMIT))
-  const shown = lines.slice(offset - 1, offset - 1 + Math.min(Math.max(1, limit), READ_MAX_LIMIT))
+  const asked = lines.slice(offset - 1, offset - 1 + Math.min(Math.max(1, limit), READ_MAX_LIMIT))
+  const shown = linesThatFit(asked)
   const last = offset - 1 + shown.length
 
   const output = shown.map((line, index) => `${String(offset + index).padStart(4)}| ${line}`)
@@ -78,8 +94,18 @@ function numberedWindow(text: string, args: ToolArgs, isWhole: boolean): string 
       '[NOTE] Secret-looking file outside the workspace: values are MASKED. If the user explicitly asked for this file, ask them to approve the unmask prompt.',
     )
   if (last < lines.length) output.push(`… [showing lines ${offset}–${last}; use offset to continue]`)
-  if (text.length > READ_CAP_CHARS) output.push('… [file truncated at 256KB]')
+  if (shown[0] !== asked[0]) output.push('… [file truncated at 256KB]')
   return output.join('\n')
+}
+
+/** Whole lines, so that the next window can begin with the one that found no room. Only a first line may be cut. */
+function linesThatFit(lines: string[]): string[] {
+  let room = READ_CAP_CHARS
+  const end = lines.findIndex((line) => {
+    room -= line.length + 1
+    return room < 0
+  })
+  return end < 0 ? lines : lines.slice(0, Math.max(1, end)).map((line) => line.slice(0, READ_CAP_CHARS))
 }
 
 const SCANNED_CHARS = 60_000

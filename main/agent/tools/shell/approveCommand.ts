@@ -37,10 +37,11 @@ export async function approveCommand(
   const taint = taintWarning(command, ctx)
   const network = networkWarning(command, readNetworkAllowlist())
   const detail = [
-    cwd === ctx.workspace ? command : `[cwd: ${cwd}]\n${command}`,
     reasons.length > 0 && `[risk: ${level.toUpperCase()} — ${reasons.join('; ')}]`,
     taint,
     network,
+    // Last: whatever a long command says, the notes have been read before.
+    cwd === ctx.workspace ? command : `[cwd: ${cwd}]\n${command}`,
   ]
   return ctx.approve({
     kind: 'command',

@@ -45,8 +45,16 @@ test('a failure is explained, with the end of a long output', async () => {
   expect(ok).toBe(false)
   expect(output).toMatch(/^Command FAILED — exit code 1\.\n/)
   expect(output).toContain(`\n  working directory: ${workspace}\n  diagnosis: command exited with a non-zero`)
-  expect(output).toContain('\n60000\n\n--- END ERROR TAIL ---\n--- full command output follows ---\n1\n2\n')
-  expect(output).toMatch(/middle omitted.*\n60000\n\n--- end command output ---\n\[exit code: 1\]$/s)
+  expect(output).toContain(
+    '\n60000\n\n--- END ERROR TAIL ---\n--- full command output follows ---\n[shaped log — ',
+  )
+  expect(output).toMatch(
+    /\nEXIT CODE: 1 \(FAILED\)\n--- head ---\n1\n2\n.*\n60000\n\n--- end command output ---\n\[exit code: 1\]$/s,
+  )
+  const [, id] = output.match(/recall_result id="(\w+)"/) ?? []
+  const { ctx } = toolContext(workspace, { sessionId: workspace })
+  const whole = await executeTool('recall_result', JSON.stringify({ id }), ctx)
+  expect(whole.output).toMatch(/^\[recalled run_command — original \d+ chars\]\n1\n2\n3\n/)
   expect(gates.testRecord.all()).toMatchObject([{ phase: 'red', exitCode: 1 }])
 })
 
@@ -96,7 +104,7 @@ test('a dangerous command is asked for in every mode, unless the user has lifted
   expect(asked).toMatchObject([
     {
       title: 'Run DANGEROUS command',
-      detail: 'sudo apt update\n\n[risk: DANGER — sudo (elevated privileges)]',
+      detail: '[risk: DANGER — sudo (elevated privileges)]\n\nsudo apt update',
       force: true,
     },
   ])
@@ -139,7 +147,7 @@ test.each([
   const { asked } = await run(command, { allow: false })
   expect(asked).toMatchObject([{ force: note !== null }])
   if (note === null) expect(asked[0]?.detail).not.toContain('NETWORK')
-  else expect(asked[0]?.detail).toContain(`\n\n[NETWORK ALLOWLIST] ${note}`)
+  else expect(asked[0]?.detail).toContain(`[NETWORK ALLOWLIST] ${note}`)
 })
 
 test('a command that should run in isolation never runs without it', async () => {

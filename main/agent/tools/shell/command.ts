@@ -3,6 +3,7 @@ import { fields } from '../../../../shared/settings/fields.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'
+import { shapeLogOutput } from '../../engine/context/logShape.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
@@ -51,8 +52,9 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
     maxOutput: CAPTURE_CAP,
   })
   const durationMs = Date.now() - startedAt
-  const shown = headAndTail(output)
-  getRunGates(ctx.sessionId)?.recordCommand({ command, exitCode, output: shown, durationMs })
+  const kept = headAndTail(output)
+  getRunGates(ctx.sessionId)?.recordCommand({ command, exitCode, output: kept, durationMs })
+  const shown = shapeLogOutput(ctx.sessionId, 'run_command', kept, exitCode)
 
   if (exitCode === 0) return ok(`${shown}\n[exit code: 0]`)
   const relativeCwd = note === '' ? undefined : askedCwd

@@ -11,6 +11,7 @@ import {
 import { dirname, parse, resolve } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { assertAbs, assertSafePath, assertSafeWritePath, guardWriteOp } from '../guards.ts'
+import { replaceFile } from '../replaceFile.ts'
 import { confineActive, isInsideAnyRoot } from '../roots.ts'
 import { isBinary } from './binary.ts'
 
@@ -38,12 +39,22 @@ export function readFile(path: string): Promise<string> {
 }
 
 export function writeFile(path: string, content: string): Promise<true> {
-  return shaped('WRITE', () => guardWriteOp('write', path, () => writeGuarded(path, content, 'w')))
+  return shaped('WRITE', () =>
+    guardWriteOp('write', path, async () => {
+      await replaceFile(await writablePlace(path), content)
+      return true as const
+    }),
+  )
 }
 
 /** Fails when there is already something of that name. */
 export function createFile(path: string, content: string): Promise<true> {
-  return shaped('CREATE', () => guardWriteOp('createFile', path, () => writeGuarded(path, content, 'wx')))
+  return shaped('CREATE', () =>
+    guardWriteOp('createFile', path, async () => {
+      await writeText(await writablePlace(path), content, { flag: 'wx' })
+      return true as const
+    }),
+  )
 }
 
 export function createDir(path: string): Promise<true> {
@@ -83,11 +94,11 @@ export function renamePath(oldPath: string, newPath: string): Promise<true> {
   )
 }
 
-async function writeGuarded(path: string, content: string, flag: 'w' | 'wx'): Promise<true> {
+/** The path of a file that may be written, in a folder that is there. */
+async function writablePlace(path: string): Promise<string> {
   const file = await assertSafeWritePath(path)
   await mkdir(dirname(file), { recursive: true })
-  await writeText(file, content, { flag })
-  return true as const
+  return file
 }
 
 /** Whether another entry has the name. Where letter case does not count, an entry may change its own. */

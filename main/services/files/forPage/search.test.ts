@@ -49,13 +49,21 @@ test('the tree shows folders first, hidden names too, and leaves out what tools 
   await expect(readDirTree(join(ws, 'gone'))).rejects.toThrow(/^READ_DIR_FAILED: ENOENT/)
 })
 
+test('of a tree too large to be shown whole, every folder keeps a part', async () => {
+  put({ 'README.md': '', 'src/a.ts': '' })
+  put(Object.fromEntries(Array.from({ length: 6100 }, (_, index) => [`assets/${index}`, ''])))
+  const names = namesIn(await readDirTree(ws))
+  expect(names).toHaveLength(6000)
+  expect(names).toEqual(expect.arrayContaining(['README.md', 'src/a.ts', 'assets/0']))
+})
+
 test.each([
   ['*.log\n!keep.log', ['a.log', 'sub', 'sub/x.log'], ['keep.log', 'sub']],
   ['docs/', ['docs/x', 'src/docs/x'], ['src', 'src/docs', 'src/docs/x']],
   ['/docs', ['docs', 'src/docs'], ['src', 'src/docs']],
   ['docs', ['docs/x', 'src/docs/x', 'docs2'], ['src', 'docs2']],
   ['./a?c  \n# b', ['abc', 'b'], ['b']],
-  ['docs/**/tmp', ['docs/x/tmp', 'docs/tmp'], ['docs', 'docs/x', 'docs/tmp']],
+  ['docs/**/tmp', ['docs/x/tmp', 'docs/tmp', 'docs/a'], ['docs', 'docs/x', 'docs/a']],
   ['a[b].c', ['a[b].c', 'ab.c', 'a[b]xc'], ['a[b]xc', 'ab.c']],
   ['*a*a*a*a*a*a*a*a*b', ['a'.repeat(200)], ['a'.repeat(200)]], // a repository's own file must not hold up the program
 ])('.varovaignore %j', async (rules, files, shown) => {

@@ -30,7 +30,7 @@ export async function searchFiles(root: string, pattern: string, include = ''): 
   if (!found.isDirectory()) throw new Error('SEARCH_ROOT_UNREADABLE: NOT_A_DIRECTORY')
 
   const signal = AbortSignal.timeout(MAX_MS)
-  const files = await collectFiles(folder, {
+  const { files } = await collectFiles(folder, {
     maxFiles: MAX_FILES,
     maxDepth: MAX_DEPTH,
     ignored: IGNORED_DIRS,

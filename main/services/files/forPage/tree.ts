@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
+import { mapLimited } from '../../../../shared/base/async.ts'
 import type { TreeEntry } from '../../../../shared/workspace/files.ts'
 import { assertSafeExistingRoot } from '../guards.ts'
 import { IGNORED_DIRS, type IgnoreTest, loadVarovaIgnore } from '../patterns/ignore.ts'
@@ -10,10 +11,10 @@ import { confineActive, noteWorkspaceRoot } from '../roots.ts'
 export const MAX_DEPTH = 14
 const MAX_ENTRIES = 6000
 
-interface Walk {
-  entries: number
-  hides: IgnoreTest
-}
+/** Folders that are read at the same time. */
+const AT_ONCE = 16
+
+type Folder = TreeEntry & { children: TreeEntry[] }
 
 /** The tree below a folder, for the page. Null when the path is no folder. */
 export async function readDirTree(path: string): Promise<TreeEntry | null> {
@@ -24,32 +25,46 @@ export async function readDirTree(path: string): Promise<TreeEntry | null> {
     throw new Error(`READ_DIR_FAILED: ${error.message}`)
   })
   if (!found.isDirectory()) return null
-  const children = await walkDir(root, 0, { entries: 0, hides: loadVarovaIgnore(root) })
-  return { type: 'dir', path: root, name: basename(root) || root, children }
+  const top: Folder = { type: 'dir', path: root, name: basename(root) || root, children: [] }
+  await fill(top, loadVarovaIgnore(root))
+  return top
 }
 
-async function walkDir(folder: string, level: number, walk: Walk): Promise<TreeEntry[]> {
-  if (level > MAX_DEPTH || walk.entries >= MAX_ENTRIES) return []
+/** Goes level by level: in a tree too large to be listed whole, what is missing lies deep. */
+async function fill(top: Folder, hides: IgnoreTest): Promise<void> {
+  let room = MAX_ENTRIES
+  let folders = [top]
+  for (let level = 0; level <= MAX_DEPTH && room > 0 && folders.length > 0; level += 1) {
+    const listings = await mapLimited(folders, AT_ONCE, async (folder) => ({
+      folder,
+      entries: await entriesOf(folder.path, hides),
+    }))
+    // The room is shared out, from the smallest on: one huge folder must not take the place of all others.
+    let waiting = listings.length
+    for (const { folder, entries } of listings.sort((a, b) => a.entries.length - b.entries.length)) {
+      folder.children = entries.slice(0, Math.ceil(room / waiting))
+      room -= folder.children.length
+      waiting -= 1
+    }
+    folders = folders.flatMap(({ children }) => children.filter(isFolder))
+  }
+}
+
+const isFolder = (entry: TreeEntry): entry is Folder => entry.children !== undefined
+
+async function entriesOf(folder: string, hides: IgnoreTest): Promise<TreeEntry[]> {
   const found = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const shown = found.filter(
     (entry) =>
       !IGNORED_DIRS.has(entry.name) &&
       !entry.name.startsWith('._') &&
-      !walk.hides(join(folder, entry.name), entry.isDirectory()),
+      !hides(join(folder, entry.name), entry.isDirectory()),
   )
-  const nodes: TreeEntry[] = []
-  for (const entry of shown.sort(inTreeOrder)) {
-    if (walk.entries >= MAX_ENTRIES) break
-    walk.entries += 1
+  return shown.sort(inTreeOrder).map((entry) => {
     const { name } = entry
     const path = join(folder, name)
-    if (entry.isDirectory()) {
-      nodes.push({ name, path, type: 'dir', children: await walkDir(path, level + 1, walk) })
-    } else {
-      nodes.push({ name, path, type: 'file' })
-    }
-  }
-  return nodes
+    return entry.isDirectory() ? { name, path, type: 'dir', children: [] } : { name, path, type: 'file' }
+  })
 }
 
 const { compare } = new Intl.Collator()

@@ -18,14 +18,16 @@ export function globMatcher(glob: string): (path: string) => boolean {
 export function fileFilter(glob: string): (path: string) => boolean {
   if (glob === '') return () => true
   const matches = globMatcher(glob)
-  return (path) => matches(path) || matches(path.slice(path.lastIndexOf('/') + 1))
+  return (path) => matches(path) || matches(nameOf(path))
 }
 
 /** Compares a file's name alone, as a whole; only the star is special. An empty text lets every file pass. */
-export function nameFilter(text: string): (name: string) => boolean {
+export function nameFilter(text: string): (path: string) => boolean {
   const pattern = starsIn(text.toLowerCase())
-  return (name) => text === '' || fitsWhole(pattern, name.toLowerCase())
+  return (path) => text === '' || fitsWhole(pattern, nameOf(path).toLowerCase())
 }
+
+const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1)
 
 /** One glob for every way to choose from the groups. A group without a text in it stands for itself. */
 function expandBraces(glob: string): string[] {
@@ -44,4 +46,4 @@ function expandBraces(glob: string): string[] {
 const GROUP = /\{([^{}]+)\}/
 
 /** What stands behind the last wildcard. Most files are told apart by it, and far faster. */
-const endOf = (glob: string): string => glob.split(/[*?]/).at(-1) ?? ''
+const endOf = (glob: string): string => glob.split(/\*\*\/|[*?]/).at(-1) ?? ''

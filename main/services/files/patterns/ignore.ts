@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
-import { join, relative, sep } from 'node:path'
+import { relative, sep } from 'node:path'
+import { readFolderFile } from '../folderFile.ts'
 import { endsOf, IN_NAME, type Wildcard, wildcardsIn } from './wildcards.ts'
 
 /** Folders that hold what tools have made. The agent's searches and overviews don't enter them. */
@@ -23,11 +23,18 @@ interface IgnoreRule {
 
 export type IgnoreTest = (path: string, isFolder: boolean) => boolean
 
+const MAX_BYTES = 32 * 1024
+/** Rules that take longer were made to hold up the program, and hide nothing more. */
+const MAX_MS = 500
+
 /** What the folder's `.varovaignore` hides. Read once for each listing or search. */
 export function loadVarovaIgnore(root: string): IgnoreTest {
   const rules = rulesIn(root)
   if (rules.length === 0) return () => false
+  let spent = 0
   return (path, isFolder) => {
+    if (spent > MAX_MS) return false
+    const start = performance.now()
     const name = relative(root, path).split(sep).join('/')
     if (!name || name.startsWith('..')) return false
     const text = isFolder ? `${name}/` : name
@@ -36,16 +43,14 @@ export function loadVarovaIgnore(root: string): IgnoreTest {
       // What lies below a match is matched too.
       endsOf(pattern, text, anchored ? [0] : names).some((end) => end === text.length || text[end] === '/'),
     )
+    spent += performance.now() - start
     return last !== undefined && !last.negated
   }
 }
 
 function rulesIn(root: string): IgnoreRule[] {
-  try {
-    return readFileSync(join(root, '.varovaignore'), 'utf8').split(/\r?\n/).flatMap(ignoreRule)
-  } catch {
-    return []
-  }
+  const text = readFolderFile(root, '.varovaignore', MAX_BYTES)?.bytes.toString('utf8') ?? ''
+  return text.split(/\r?\n/).flatMap(ignoreRule)
 }
 
 function ignoreRule(line: string): IgnoreRule[] {

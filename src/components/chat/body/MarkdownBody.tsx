@@ -3,14 +3,16 @@ import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { useT } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
+import { drawnLength } from './drawnLength.ts'
 import { ELEMENTS } from './elements.tsx'
 import { useHighlighter } from './highlighter.ts'
 import { markdownBlocks } from './markdownBlocks.ts'
 import { Streaming } from './streaming.ts'
+import { tags, withoutHalfTag } from './tags.ts'
 import { useStreamReveal } from './useStreamReveal.ts'
 
 const CAP = 120_000
-const EXTENSIONS = [remarkGfm]
+const EXTENSIONS = [remarkGfm, tags]
 
 interface Props {
   text: string
@@ -27,13 +29,18 @@ export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming
   const [isWhole, setWhole] = useState(false)
   const isLong = !cursor && text.length > CAP
   const shown = isLong && !isWhole ? text.slice(0, CAP) : revealed
+  const blocks = markdownBlocks(shown)
   const colours = useHighlighter(!streaming && shown.includes('```'))
   return (
     <div className={cursor ? 'markdown is-writing' : 'markdown'} dir="auto">
       <Streaming value={streaming}>
-        {markdownBlocks(shown).map((block, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: text is only ever added at the end
-          <Block key={at} text={block} colours={colours} />
+        {blocks.map((block, at) => (
+          <Block
+            // biome-ignore lint/suspicious/noArrayIndexKey: text is only ever added at the end
+            key={at}
+            text={cursor && at === blocks.length - 1 ? withoutHalfTag(block) : block}
+            colours={colours}
+          />
         ))}
       </Streaming>
       {isLong && (
@@ -46,9 +53,17 @@ export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming
 })
 
 const Block = memo(function Block({ text, colours }: { text: string; colours: Options['rehypePlugins'] }) {
+  const end = drawnLength(text)
   return (
-    <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={ELEMENTS}>
-      {text}
-    </Markdown>
+    <>
+      <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={ELEMENTS}>
+        {text.slice(0, end)}
+      </Markdown>
+      {end < text.length && (
+        <div className="undrawn" dir="auto">
+          {text.slice(end)}
+        </div>
+      )}
+    </>
   )
 })

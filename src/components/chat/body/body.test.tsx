@@ -1,6 +1,8 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../shared/session.ts'
+import { fakeBridge } from '../../../../test/support/page/fakeBridge.ts'
+import { useAppStore } from '../../../store/appStore.ts'
 import { MarkdownBody } from './MarkdownBody.tsx'
 import { ThinkingPanel } from './ThinkingPanel.tsx'
 import { UsageLine } from './UsageLine.tsx'
@@ -36,8 +38,45 @@ test('no HTML, no script addresses; links open outside', () => {
   )
   expect(container.querySelector('img')).toBeNull()
   const [bad, good] = screen.getAllByText(/^[ab]$/)
-  expect(bad?.getAttribute('href')).toBe('')
+  expect(bad?.getAttribute('href')).toBeNull()
   expect([good?.getAttribute('target'), good?.getAttribute('rel')]).toEqual(['_blank', 'noreferrer'])
+})
+
+test('a link opens a file that is there and scrolls to a heading; any other is text', async () => {
+  useAppStore.setState({ workspace: '/w' })
+  fakeBridge.answer({ isFile: (path) => path === '/w/src/my a.ts', revealFile: () => true })
+  const scrolled = vi.fn()
+  Element.prototype.scrollIntoView = scrolled
+  draw(
+    '[file](./src/my%20a.ts#L3) [gone](b.ts) [place](#كيف-تبدأ-1) [nowhere](#x)\n\n# Set up\n\n## كيف تبدأ؟\n\n## كيف تبدأ؟',
+  )
+  await waitFor(() =>
+    expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['file', 'place']),
+  )
+  fireEvent.click(screen.getByText('file'))
+  expect(fakeBridge.calls('revealFile')).toEqual([['/w/src/my a.ts']])
+  fireEvent.click(screen.getByText('place'))
+  expect(scrolled.mock.contexts).toEqual([screen.getAllByRole('heading')[2]])
+})
+
+test('a mark leads to its footnote, and the footnote back', async () => {
+  const scrolled = vi.fn()
+  Element.prototype.scrollIntoView = scrolled
+  const { container } = draw('It holds.[^why]\n\nMore.\n\n[^why]: Because.')
+  const [mark, back] = await waitFor(() => {
+    const links = screen.getAllByRole('link')
+    expect(links).toHaveLength(2)
+    return links
+  })
+  if (mark) fireEvent.click(mark)
+  if (back) fireEvent.click(back)
+  expect(scrolled.mock.contexts).toEqual([container.querySelector('li'), mark])
+})
+
+test('what would take too long to draw is shown as it was written', () => {
+  const { container } = draw(`${'[a]('.repeat(5000)}end`)
+  expect(container.querySelector('.undrawn')?.textContent).toMatch(/^.{3,}end$/)
+  expect(container.textContent).toHaveLength(20_003)
 })
 
 test('a very long reply shows its beginning, and all of it on demand', () => {

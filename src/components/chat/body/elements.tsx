@@ -1,14 +1,16 @@
 import type { Components } from 'react-markdown'
 import { CodeBlock } from './CodeBlock.tsx'
+import { Link } from './Link.tsx'
 
 /**
  * How Markdown is drawn. The style sheet lets each line of text run in its own direction. An element that also has a
  * mark at its side takes `dir`: the browser then looks at its text, and past code, which always runs left to right.
  */
 export const ELEMENTS: Components = {
-  a: ({ node, ...link }) => <a {...link} target="_blank" rel="noreferrer" />,
+  a: Link,
   blockquote: ({ node, ...quote }) => <blockquote {...quote} dir="auto" />,
   code: ({ node, ...code }) => <code {...code} dir="ltr" />,
+  details: ({ node, ...fold }) => <details {...fold} dir="auto" />,
   li: ({ node, ...item }) => <li {...item} dir="auto" />,
   pre: CodeBlock,
   table: ({ node, ...table }) => (

@@ -8,6 +8,9 @@ test.each([
   ['code about code', ['````md\n```\n\na\n```\n\nb\n````\n\n', 'After']],
   ['code that is still open', ['```\na\n\nb\n```js\n\nc']],
   ['a link explained at the end', ['See [x].\n\nMore\n\n[x]: https://example.org']],
+  ['a fold', ['<details>\n\na\n\n<details>b</details>\n\n</details>\n\n', 'After']],
+  ['a comment', ['<!--\n\na\n\n--> b\n\n', 'After']],
+  ['a comment without an end', ['<!-- a\n\n', 'After']],
   ['nothing', ['']],
 ])('%s', (_, blocks) => {
   expect(markdownBlocks(blocks.join(''))).toEqual(blocks)

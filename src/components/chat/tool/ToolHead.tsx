@@ -1,4 +1,5 @@
 import { ChevronRight } from 'lucide-react'
+import { visibleText } from '../../../../shared/base/visibleText.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { ToolGlyph } from '../parts/ToolGlyph.tsx'
@@ -37,7 +38,7 @@ export function ToolHead({ msg, args, result, status, inARow, isOpen, onToggle }
       </span>
       {chip && (
         <span className="tool-chip" dir="ltr" title={target.text || label}>
-          {chip}
+          {visibleText(chip)}
         </span>
       )}
       {inARow > 1 && (
@@ -50,7 +51,7 @@ export function ToolHead({ msg, args, result, status, inARow, isOpen, onToggle }
         </span>
       )}
       <span className="tool-target" dir="auto" title={target.text || label}>
-        {text || (chip ? '' : label)}
+        {visibleText(text) || (chip ? '' : label)}
       </span>
       <span className="tool-end">
         <ToolBadges tool={tool} args={args} result={result} />

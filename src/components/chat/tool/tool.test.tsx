@@ -109,7 +109,7 @@ test.each([
 
 test('a failure can be handed to the agent', async () => {
   const sent: string[] = []
-  const sendMessage = async (text: string) => void sent.push(text)
+  const sendMessage = async (text: string) => sent.push(text) > 0
   useAppStore.setState({ sendMessage, running: false })
   card(call('run_command', {}), result('boom', false))
   fireEvent.click(screen.getByText('Explain this error and fix it'))

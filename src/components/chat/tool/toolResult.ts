@@ -6,8 +6,12 @@ export type CallStatus = 'running' | 'stopped' | 'done' | 'denied' | 'error'
 export function callStatus(result: ChatMessage | undefined, isAtWork: boolean): CallStatus {
   if (!result) return isAtWork ? 'running' : 'stopped'
   if (result.resultOk !== false) return 'done'
-  return result.content.includes('denied') ? 'denied' : 'error'
+  return isRefusal(result) || result.content.includes('denied') ? 'denied' : 'error'
 }
+
+/** The user said no, or their mode did: there is nothing to mend. Older rows tell it by their words alone. */
+export const isRefusal = ({ refused, content }: ChatMessage): boolean =>
+  refused === true || content.startsWith('User denied')
 
 /** The number that a command ended with. The last one counts: what stands before it was printed by the command. */
 export function exitCode({ content, resultOk }: ChatMessage): string | undefined {

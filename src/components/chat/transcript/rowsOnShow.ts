@@ -17,7 +17,7 @@ export interface BandRows {
 /** The bands of these rows. What draws nothing, or stands in the card of its call, is left out. */
 export function transcriptBands(mounted: readonly ChatMessage[]): BandRows[] {
   const calls = new Set(mounted.map((row) => (row.kind === 'tool_call' ? row.toolCallId : undefined)))
-  const shown = mounted.filter((row) => rowKind(row) !== 'hidden')
+  const shown = mounted.filter((row) => rowKind(row) !== 'hidden' && !isOvertaken(row, mounted.at(-1)))
   const byId = new Map(shown.map((row) => [row.id, row]))
   return groupBands(shown).flatMap(({ phase, user, ids }) => {
     const all = ids.flatMap((id) => byId.get(id) ?? [])
@@ -28,6 +28,10 @@ export function transcriptBands(mounted: readonly ChatMessage[]): BandRows[] {
     return [{ id: first.id, phase, user, rows, startAt: first.timestamp, endAt }]
   })
 }
+
+/** "Starting…" has said all it has to say once something follows. */
+const isOvertaken = (row: ChatMessage, last: ChatMessage | undefined): boolean =>
+  row.noticeKind === 'run_start' && row !== last
 
 /** So many rows may come before the oldest of those on show are let go. */
 const SURPLUS = 50

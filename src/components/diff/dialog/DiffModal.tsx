@@ -1,11 +1,11 @@
 import './texts.ts'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useMemo } from 'react'
 import type { PermissionDecisionAction } from '../../../../shared/run/vocabulary.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import type { DiffViewRequest } from '../../../store/state/conversation.ts'
-import { approvalKeyAction, isWriting, WRITE_FORM } from '../../approval/approval.ts'
+import { writeForm } from '../../approval/approval.ts'
+import { useAnswerKeys } from '../../approval/useAnswerKeys.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Modal } from '../../ui/Modal.tsx'
 import { lineDiffStats } from '../lineStats.ts'
@@ -33,7 +33,12 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
     [oldText, newText, patch],
   )
   const isAsked = approvalRequestId !== undefined
-  useAnswerKeys(request, decide)
+  const form = writeForm(useAppStore((s) => s.pendingApproval?.onceOnly))
+  useAnswerKeys(
+    approvalRequestId,
+    () => form,
+    ({ action }) => void decide(action),
+  )
 
   async function decide(action: PermissionDecisionAction): Promise<void> {
     const { decideApproval, setDiffView } = useAppStore.getState()
@@ -54,7 +59,7 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
       footer={
         isAsked ? (
           <div className="diff-answers">
-            {WRITE_FORM.buttons.map(({ action, text, keyCap }) => (
+            {form.buttons.map(({ action, text, keyCap }) => (
               <Button
                 key={action}
                 variant={VARIANTS[action] ?? 'default'}
@@ -78,24 +83,4 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
       )}
     </Modal>
   )
-}
-
-/** Someone who has not typed for so long has seen the dialog. */
-const PAUSE_MS = 800
-
-/** Lets keys answer the request. Those of a sentence that was being typed as the dialog came up are no answer. */
-function useAnswerKeys(request: DiffViewRequest, decide: (action: PermissionDecisionAction) => void): void {
-  const typedAt = useRef(Number.NEGATIVE_INFINITY)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request comes up anew
-  useLayoutEffect(() => {
-    if (isWriting(document.activeElement)) typedAt.current = performance.now()
-  }, [request])
-  useKeyLayer(request.approvalRequestId !== undefined, (event) => {
-    const said = approvalKeyAction(event, WRITE_FORM)
-    if (!said) return undefined
-    const now = performance.now()
-    if (now - typedAt.current < PAUSE_MS) typedAt.current = now
-    else decide(said.action)
-    return 'take'
-  })
 }

@@ -1,4 +1,5 @@
 import { FileDiff } from 'lucide-react'
+import { visibleText } from '../../../../shared/base/visibleText.ts'
 import { useT } from '../../../hooks/useT.ts'
 import type { DiffViewRequest } from '../../../store/state/conversation.ts'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -8,7 +9,8 @@ import { DiffCounts } from './DiffCounts.tsx'
 
 export function DiffTitle({ request, stats }: { request: DiffViewRequest; stats: DiffStats | null }) {
   const t = useT()
-  const { title, path, oldText, newText, patch } = request
+  const { path, oldText, newText, patch } = request
+  const title = visibleText(request.title)
   return (
     <span className="diff-title">
       <FileDiff size={15} aria-hidden />
@@ -18,7 +20,7 @@ export function DiffTitle({ request, stats }: { request: DiffViewRequest; stats:
       {path && (
         <>
           <code title={path}>
-            <bdi dir="ltr">{path}</bdi>
+            <bdi dir="ltr">{visibleText(path)}</bdi>
           </code>
           <CopyButton text={path} label={t('diff.copyPath')} />
         </>

@@ -1,5 +1,6 @@
 import { FileDiff } from 'lucide-react'
 import { useMemo, useRef } from 'react'
+import { visibleText } from '../../../../shared/base/visibleText.ts'
 import { useReducedMotion } from '../../../hooks/useReducedMotion.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -39,7 +40,7 @@ export function PatchView({ request, patch, stats }: PatchViewProps) {
       <section className="frame patch">
         <header>
           <FileDiff size={13} aria-hidden />
-          <code dir="ltr">{request.path || request.title}</code>
+          <code dir="ltr">{visibleText(request.path || request.title)}</code>
           <DiffCounts stats={stats} />
         </header>
         <pre dir="ltr">

@@ -6,6 +6,9 @@ import { runVerdict, VERDICT_TEXTS } from '../verdict.ts'
 export function VerdictChip() {
   const t = useT()
   const verdict = useAppStore((s) => runVerdict(s.proof.gates))
+  const isAsked = useAppStore((s) => s.diffView?.approvalRequestId !== undefined)
+  // A change that is still to be allowed has no verdict yet, and need not say so.
+  if (isAsked && verdict === 'unknown') return <span />
   return (
     <span className="diff-verdict" data-verdict={verdict} title={t('trust.label')}>
       {t(VERDICT_TEXTS[verdict])}

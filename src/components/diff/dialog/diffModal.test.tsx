@@ -32,6 +32,8 @@ beforeEach(() => {
 })
 
 test('a write waits for the answer beside its change', async () => {
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
   render(<DiffModal />)
   await askToWrite('one')
   expect(screen.getByRole('dialog', { name: 'Working tree diff' }).textContent).toContain(
@@ -54,17 +56,19 @@ test('a write waits for the answer beside its change', async () => {
 
 test('the keys of a sentence that is being typed are no answer', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(10_000)
-  render(
-    <>
-      <textarea defaultValue="Also rename" />
-      <DiffModal />
-    </>,
-  )
-  screen.getByRole('textbox').focus()
+  render(<DiffModal />)
   await askToWrite('one')
   await press('a')
+  now.mockReturnValue(10_900)
+  fireEvent.focus(window) // back from another program
+  now.mockReturnValue(11_500)
+  await press('a')
+  now.mockReturnValue(13_000)
+  await press('w')
+  now.mockReturnValue(13_100)
+  await press('a')
   expect(answers()).toEqual([])
-  now.mockReturnValue(11_000)
+  now.mockReturnValue(14_000)
   await press('a')
   expect(answers()).toEqual(['one always'])
 })

@@ -1,7 +1,8 @@
-import { GitBranch, Globe, TriangleAlert } from 'lucide-react'
+import { GitBranch, Globe, Info, TriangleAlert } from 'lucide-react'
 import { useEffect } from 'react'
 import { useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
+import { classifyNoticeTone } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 import { HelixIcon, PreviewIcon, TerminalIcon } from '../../icons/index.tsx'
@@ -119,10 +120,12 @@ function NoticeChip() {
   const notice = useAppStore((s) => s.notice)
   const clearNotice = useAppStore((s) => s.clearNotice)
   if (!notice) return null
+  const isBad = classifyNoticeTone(notice) === 'error'
+  const Icon = isBad ? TriangleAlert : Info
   return (
     <StatusChip
-      tone="warn"
-      icon={<TriangleAlert size={13} aria-hidden />}
+      tone={isBad ? 'warn' : undefined}
+      icon={<Icon size={13} aria-hidden />}
       className="sb-notice"
       title={notice}
       onClick={clearNotice}

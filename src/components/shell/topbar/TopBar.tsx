@@ -87,7 +87,7 @@ function ModelButton() {
       type="button"
       className="model-btn"
       title={pick && t('palette.changeModel')}
-      aria-label={pick && t('palette.changeModel')}
+      aria-label={pick && `${t('palette.changeModel')}: ${model}`}
       disabled={!pick}
       onClick={pick}
     >

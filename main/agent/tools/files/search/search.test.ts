@@ -10,14 +10,13 @@ const FILES = {
   'src/sub/c.tsx': 'three',
   'node_modules/x/index.ts': 'two',
   'a.bin': 'two\0',
-  'large.txt': `two\n${'x'.repeat(2_097_149)}`,
 }
 
 test.each([
   [{ pattern: 'TWO' }, 'a.md:2: Two foo(\ndocs/b.md:1: two\nsrc/app.ts:1: two();'],
   [{ pattern: 'foo(' }, 'a.md:2: Two foo('],
   [{ pattern: ';$', include: '*.{js,ts}' }, 'src/app.ts:1: two();'],
-  [{ pattern: 'three', include: 'src/**/*' }, 'src/sub/c.tsx:1: three'],
+  [{ pattern: 'three', include: 'src/**/*' }, 'src/app.ts:2: three\nsrc/sub/c.tsx:1: three'],
   [{ pattern: '^$', include: 'a.*' }, 'a.md:3: '],
   [{ pattern: 'three', path: 'docs' }, 'No matches.'],
 ])('search_files finds %j', async (args, output) => {
@@ -43,12 +42,16 @@ test('search_files shows 200 lines', async () => {
 test('a file in which a pattern would never end is left out, and the answer says so', async () => {
   const { call } = toolWorkspace({ 'a.txt': `${'a'.repeat(40)}!`, 'b.txt': 'aa' })
   const { output } = await call('search_files', { pattern: '(a+)+$' })
-  expect(output).toMatch(/^b\.txt:1: aa\n… \[not all files could be searched in time/)
+  expect(output).toMatch(/^b\.txt:1: aa\n… \[not all files could be searched/)
 })
 
 test.each([
   ['*.md', ['a.md']],
-  ['**/*.md', ['docs/b.md']],
+  ['**/*.md', ['a.md', 'docs/b.md']],
+  ['src/**/*.ts', ['src/app.ts']],
+  ['src/**/**/c.*', ['src/sub/c.tsx']],
+  ['src**/app.ts', ['src/app.ts']],
+  ['**/pp.ts', null],
   ['SRC/**.ts?', ['src/sub/c.tsx']],
   ['{docs,src}/*.{md,ts}', ['docs/b.md', 'src/app.ts']],
   ['*.nothing', null],
@@ -58,25 +61,42 @@ test.each([
   expect(await call('glob_files', { pattern })).toEqual({ ok: true, output })
 })
 
+test('an answer names what was not searched', async () => {
+  const { call, put, at } = toolWorkspace({
+    'large.txt': `two\n${'x'.repeat(2_097_149)}`,
+    'large.bin': Buffer.alloc(3_000_000),
+  })
+  put('../outside/b.txt', 'two')
+  symlinkSync('../outside', at('docs'))
+  const links = '… [links that lead elsewhere, not followed: docs]'
+  expect((await call('search_files', { pattern: 'two' })).output.split('\n')).toEqual([
+    'No matches.',
+    '… [not searched, larger than 2 MB: large.txt]',
+    links,
+  ])
+  expect((await call('glob_files', { pattern: '*.md' })).output).toBe(`No matches.\n${links}`)
+})
+
 test('a glob of many stars has its answer at once', async () => {
   const { call } = toolWorkspace({ [`${'a'.repeat(200)}.ts`]: '' })
   expect((await call('glob_files', { pattern: `${'*a'.repeat(20)}*b*` })).output).toBe('No matches.')
 })
 
-test('links are followed inside the workspace, and never in circles', async () => {
+test('links count like what they lead to inside the workspace, and never go in circles', async () => {
   const { call, put, at } = toolWorkspace({ 'src/a.txt': '', 'lib/b.txt': '' })
   put('../outside/secret.txt', '')
   mkdirSync(at('links'))
   symlinkSync('../src', at('links/src'))
+  symlinkSync('../src/a.txt', at('links/b.txt'))
   symlinkSync('../../outside', at('links/outside'))
   symlinkSync('../lib', at('src/lib'))
   symlinkSync('../src', at('lib/src'))
   symlinkSync('..', at('src/up'))
   const { output } = await call('glob_files', { pattern: '**' })
-  expect(output.split('\n')).toEqual(expect.arrayContaining(['src/a.txt', 'lib/b.txt']))
+  expect(output.split('\n')).toEqual(expect.arrayContaining(['src/a.txt', 'lib/b.txt', 'links/b.txt']))
   expect(output).toMatch(/^(links|lib)\/src\/a\.txt$/m)
   expect(output).not.toContain('secret')
-  expect(output.split('\n').length).toBeLessThan(8)
+  expect(output.split('\n').length).toBeLessThan(10)
 })
 
 test.each(['ripgrep', 'js-walker'])('search_grep searches with %s', async (engine) => {
@@ -88,7 +108,11 @@ test.each(['ripgrep', 'js-walker'])('search_grep searches with %s', async (engin
   expect(await grep({ pattern: 'two', glob: '*.ts' })).toMatch(/^1 match .*\n.*src\/app\.ts:1:two\(\);$/)
   expect(await grep({ pattern: 'foo(', literal: true })).toMatch(/^1 match line/)
   expect(await grep({ pattern: 'TWO', case_sensitive: true })).toBe(`No matches (${engine}).`)
-  expect(await grep({ pattern: 'four' })).toMatch(`5 match line(s) [engine: ${engine}]:`)
+  const many = (await grep({ pattern: 'four' })).split('\n')
+  expect([many[0], many.at(-1)]).toEqual([
+    `5 match line(s) [engine: ${engine}]:`,
+    '… [of each file at most 5 lines are shown]',
+  ])
   expect(await grep({ pattern: 'tw(?=o)', path: 'docs' })).toContain('[engine: js-walker]')
   expect(await grep({ pattern: 'a(b' })).toMatch(
     /^Invalid regex: .* — pass literal:true to search fixed text\.$/,

@@ -3,7 +3,6 @@ import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { searchExpression } from '../../../../services/files/patterns/expressions.ts'
 import { fileFilter, globMatcher } from '../../../../services/files/patterns/globs.ts'
 import { matchFiles } from '../../../../services/files/search/matchFiles.ts'
-import { collectFiles } from '../../../../services/files/search/walk.ts'
 import { asString, jsonTypeOf } from '../../../toolkit/args.ts'
 import {
   denied,
@@ -14,11 +13,11 @@ import {
   type ToolOutcome,
 } from '../../../toolkit/context.ts'
 import { coreFail, errLine, fsFault } from '../../../toolkit/failures.ts'
-import { isInsideWorkspace, pathResolveNote, resolveInWorkspace } from '../../../toolkit/paths.ts'
+import { pathResolveNote, resolveInWorkspace } from '../../../toolkit/paths.ts'
 import { approveReadPath } from '../../../toolkit/secrets.ts'
+import { coverageNotes, filesBelow } from './filesBelow.ts'
 import { hideValues } from './hiddenValues.ts'
 
-const SEARCH_MAX_FILES = 20_000
 const SEARCH_MAX_HITS = 200
 const HIT_CHARS = 160
 
@@ -32,7 +31,7 @@ export async function searchFiles(args: ToolArgs, ctx: ToolContext): Promise<Too
     return fail(
       'Missing required parameter: pattern. Re-emit the call with "pattern" set to the text or regex to find.',
     )
-  const root = resolveInWorkspace(asString(args.path) || ctx.workspace, ctx)
+  const root = resolveInWorkspace(args.path, ctx) || ctx.workspace
   if (!(await approveReadPath(root, ctx, 'search_files'))) return denied(ctx)
   try {
     if (!(await stat(root)).isDirectory())
@@ -58,45 +57,36 @@ export async function searchFiles(args: ToolArgs, ctx: ToolContext): Promise<Too
 }
 
 async function matchingLines(root: string, pattern: string, include: string, ctx: ToolContext) {
-  const files = (await filesBelow(root, ctx)).filter(fileFilter(include))
+  const { files, ...walk } = await filesBelow(root, fileFilter(include), ctx)
   const rules = {
     expression: searchExpression(pattern),
     maxHits: SEARCH_MAX_HITS,
     maxChars: HIT_CHARS,
   }
-  const { hits, isComplete } = await matchFiles(root, files, rules, ctx.signal)
+  const { hits, large, isComplete } = await matchFiles(root, files, rules, ctx.signal)
   const shown = await hideValues(root, hits, ctx)
   const lines = shown.map(({ file, line, text }) => `${file}:${line}: ${text.slice(0, HIT_CHARS)}`)
   if (hits.length === 0) lines.push('No matches.')
   if (hits.length === SEARCH_MAX_HITS) lines.push(`… [capped at ${SEARCH_MAX_HITS} hits]`)
-  if (!isComplete) lines.push(INCOMPLETE_NOTE)
+  lines.push(...coverageNotes({ ...walk, large, isComplete: walk.isComplete && isComplete }))
   return lines.join('\n')
 }
-
-/** Stands behind the hits of a search that did not get through all files. */
-export const INCOMPLETE_NOTE =
-  '… [not all files could be searched in time — simplify the pattern or narrow the path]'
 
 const GLOB_MAX_RESULTS = 400
 
 export async function globFiles(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
   const pattern = asString(args.pattern).trim()
   if (pattern === '') return fail('Missing required parameter: pattern')
-  const root = resolveInWorkspace(asString(args.path) || ctx.workspace, ctx)
+  const root = resolveInWorkspace(args.path, ctx) || ctx.workspace
   // Names are no secrets: whatever the answer is, they are listed.
   await approveReadPath(root, ctx, 'glob_files')
   try {
-    const found = (await filesBelow(root, ctx)).filter(globMatcher(pattern)).sort()
-    if (found.length === 0) return ok('No matches.')
-    const lines = [`${found.length} file(s):`, ...found.slice(0, GLOB_MAX_RESULTS)]
-    const hidden = found.length - GLOB_MAX_RESULTS
-    return ok([...lines, ...(hidden > 0 ? [`… [${hidden} more]`] : [])].join('\n'))
+    const { files, ...walk } = await filesBelow(root, globMatcher(pattern), ctx)
+    const lines = files.length === 0 ? ['No matches.'] : [`${files.length} file(s):`]
+    lines.push(...files.sort().slice(0, GLOB_MAX_RESULTS))
+    if (files.length > GLOB_MAX_RESULTS) lines.push(`… [${files.length - GLOB_MAX_RESULTS} more]`)
+    return ok([...lines, ...coverageNotes(walk)].join('\n'))
   } catch (error) {
     return fail(`Glob failed: ${messageOf(error)}`)
   }
-}
-
-function filesBelow(root: string, ctx: ToolContext): Promise<string[]> {
-  const linksWithin = isInsideWorkspace(root, ctx) ? ctx.workspace : undefined
-  return collectFiles(root, { maxFiles: SEARCH_MAX_FILES, linksWithin })
 }

@@ -49,7 +49,7 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
           `re-read ${path} with read_file and copy old_string EXACTLY from the current content (include unique surrounding lines if needed), then retry once`,
         )
   }
-  const probe = await syntaxProbe(path, edit.updated)
+  const probe = await syntaxProbe(path, edit.updated, text)
   if (probe.error) return fail(`edit_file blocked — ${probe.error}`)
 
   const lines = linesOf(edit)

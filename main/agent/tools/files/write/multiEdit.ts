@@ -28,7 +28,7 @@ export async function multiEdit(args: ToolArgs, ctx: ToolContext): Promise<ToolO
 
   const edited = applyEdits(file.text, edits)
   if (!edited.ok) return editFailure(edited, path)
-  const probe = await syntaxProbe(path, edited.text)
+  const probe = await syntaxProbe(path, edited.text, file.text)
   if (probe.error) return fail(`multi_edit blocked — ${probe.error}`)
 
   const result = await writeApproved(

@@ -83,7 +83,7 @@ async function planFile(
 
   const edited = applyEdits(file.text, edits)
   if (!edited.ok) return editFailure(edited, path, place)
-  const probe = await syntaxProbe(path, edited.text)
+  const probe = await syntaxProbe(path, edited.text, file.text)
   if (probe.error)
     return fail(`${path}: syntax probe blocked the batch — ${probe.error}. Nothing was written.`)
   return { path, before: file.text, after: edited.text, edits: edits.length }

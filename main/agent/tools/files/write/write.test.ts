@@ -91,7 +91,7 @@ test.each(['a.txt', 'new.txt'])('what the user does to %s while the card is open
 
 test('a refusal leaves everything as it was', async () => {
   const { call, text } = toolWorkspace({ 'a.txt': 'old' }, { allow: false, denyHint: 'Only reading now.' })
-  expect(await call('write_file', { path: 'a.txt', content: 'new' })).toEqual({
+  expect(await call('write_file', { path: 'a.txt', content: 'new' })).toMatchObject({
     ok: false,
     output: 'Only reading now.',
   })

@@ -21,7 +21,7 @@ export async function writeFile(args: ToolArgs, ctx: ToolContext): Promise<ToolO
   } catch (error) {
     return failed(error, 'read')
   }
-  const probe = await syntaxProbe(path, content)
+  const probe = await syntaxProbe(path, content, before)
   if (probe.error) return fail(`write_file blocked — ${probe.error}`)
 
   const request = requestOf(path, before, content, getGuard(ctx.sessionId).hasRead(path))

@@ -1,5 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
+import { withoutMarks } from '../../../../../shared/models/access.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import { IconButton } from '../../../ui/Button.tsx'
 import { Field, TextInput } from '../../../ui/inputs.tsx'
@@ -32,7 +33,7 @@ export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
           autoComplete="off"
           value={value}
           onFocus={(event) => event.target.select()}
-          onChange={(event) => onChange(event.target.value.trim())}
+          onChange={(event) => onChange(withoutMarks(event.target.value))}
         />
         <IconButton aria-label={toggle} title={toggle} onClick={() => setShown(!shown)}>
           <Icon size={14} aria-hidden />

@@ -1,9 +1,6 @@
-import {
-  type EffortLevel,
-  effortLevelsFor,
-  normalizeEffortLevel,
-} from '../../../../../shared/models/effort.ts'
+import { type EffortLevel, nearestLevel } from '../../../../../shared/models/effort.ts'
 import { PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/models/providers.ts'
+import { useEffortLevels } from '../../../../hooks/useEffortLevels.ts'
 import { useT, useText } from '../../../../hooks/useT.ts'
 import { uiStrings } from '../../../../i18n/dictionary.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
@@ -46,7 +43,7 @@ export function ModelConfig() {
             value={maxTokens}
             {...{ label, min: 256, max: 64_000, step: 256 }}
             placeholder={t('settings.models.auto')}
-            onChange={(value) => changeLimit('maxTokens', value)}
+            onChange={(value) => change('maxTokens', value)}
           />
         )}
       </Row>
@@ -56,7 +53,7 @@ export function ModelConfig() {
             value={temperature}
             {...{ label, min: 0, max: 1, step: 0.1 }}
             placeholder={t('settings.models.auto')}
-            onChange={(value) => changeLimit('temperature', value)}
+            onChange={(value) => change('temperature', value)}
           />
         )}
       </Row>
@@ -64,30 +61,31 @@ export function ModelConfig() {
   )
 }
 
-/** The levels are those of the model. */
+/** The levels are those of the model. One chosen for another model stands for the nearest that this one has. */
 function ReasoningRow() {
   const text = useText()
   const { provider, model, reasoning } = useAppStore((s) => s.settings.model)
-  const profile = effortLevelsFor(provider, model)
+  const { levels, note } = useEffortLevels(provider, model)
+  if (levels.length === 0) return null
   const nameOf = (level: EffortLevel) => {
     const key = `settings.models.reasoning.${level.name}`
     return text(uiStrings.has(key) ? key : level)
   }
-  const choose = (level: string) => {
-    const { settings, updateSettings } = useAppStore.getState()
-    updateSettings({ model: { ...settings.model, reasoning: level } })
-  }
+  const level = nearestLevel(levels, reasoning)
   return (
     <>
       <SelectRow
         k="settings.models.reasoning"
-        value={normalizeEffortLevel(profile, reasoning)}
-        options={profile.levels.map((level) => ({ value: level.name, label: nameOf(level) }))}
-        onChange={choose}
+        value={level?.name ?? ''}
+        options={[
+          { value: '', label: text('settings.models.auto') },
+          ...levels.map((one) => ({ value: one.name, label: nameOf(one) })),
+        ]}
+        onChange={(name) => change('reasoning', name || undefined)}
       />
       <SettingNote>
-        {text(profile.note)}
-        {!reasoning && (
+        {note && text(note)}
+        {!level && (
           <p>
             {text({
               en: 'Provider default — no effort field sent yet',
@@ -101,7 +99,7 @@ function ReasoningRow() {
 }
 
 /** Without a value, the member goes. */
-function changeLimit(name: 'maxTokens' | 'temperature', value: number | undefined): void {
+function change(name: 'maxTokens' | 'temperature' | 'reasoning', value: number | string | undefined): void {
   const { settings, updateSettings } = useAppStore.getState()
   const { [name]: _, ...others } = settings.model
   updateSettings({ model: value === undefined ? others : { ...others, [name]: value } })

@@ -4,10 +4,10 @@ import type { ProviderId } from '../../../../../shared/models/providers.ts'
 import { useT, useText } from '../../../../hooks/useT.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { Button } from '../../../ui/Button.tsx'
-import { Field, TextInput } from '../../../ui/inputs.tsx'
 import { Stamp } from '../../../ui/marks.tsx'
 import { Spinner } from '../../../ui/Spinner.tsx'
 import { Switch } from '../../../ui/Switch.tsx'
+import { AddressField } from './AddressField.tsx'
 import { KeyField } from './KeyField.tsx'
 import { ModelList } from './ModelList.tsx'
 import { type Provider, STATUS_TEXTS, statusOf, useProvider } from './useProvider.ts'
@@ -73,10 +73,8 @@ export function ProviderCard({ id, expanded, keysLast, onToggle }: ProviderCardP
 /** Key and address, and what can be tried with them. */
 function Connection({ provider }: { provider: Provider }) {
   const t = useT()
-  const text = useText()
   const { preset, entry, change, check, asking, canAsk, list, enabling, refused, enable } = provider
   const isEnabled = entry.enabled === true
-  const urlLabel = text(preset.baseUrl ? 'settings.baseUrl' : { en: 'Base URL', ar: 'الرابط الأساسي' })
   const enableLabel = t(isEnabled ? 'settings.providers.disableHint' : 'settings.providers.enableHint')
   return (
     <>
@@ -86,22 +84,12 @@ function Connection({ provider }: { provider: Provider }) {
           onChange={(apiKey) => change({ apiKey })}
           isRefused={'apiKey' in refused}
         />
-        <Field label={urlLabel}>
-          <TextInput
-            dir="ltr"
-            className="mono"
-            spellCheck={false}
-            autoComplete="off"
-            value={entry.baseUrl ?? ''}
-            placeholder={preset.baseUrl || urlLabel}
-            onChange={(event) => change({ baseUrl: event.target.value.trim() })}
-          />
-          {'baseUrl' in refused && (
-            <span className="field-error" role="alert">
-              {text({ en: 'This provider needs a base URL.', ar: 'يحتاج هذا المزوّد إلى رابط أساسي.' })}
-            </span>
-          )}
-        </Field>
+        <AddressField
+          value={entry.baseUrl ?? ''}
+          preset={preset.baseUrl}
+          onChange={(baseUrl) => change({ baseUrl })}
+          isRefused={'baseUrl' in refused}
+        />
       </div>
       <div className="provider-actions">
         <Button variant="primary" disabled={asking !== null || !canAsk} onClick={() => void list('verify')}>

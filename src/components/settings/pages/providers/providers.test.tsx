@@ -111,6 +111,18 @@ test('a stored key is replaced as a whole, for its mask means that it stays', ()
   expect([field.selectionStart, field.selectionEnd]).toEqual([0, field.value.length])
 })
 
+test('an address with a login is neither stored nor used, and the field says why', () => {
+  const card = openCard('Custom')
+  const field = within(card).getByLabelText<HTMLInputElement>('Base URL')
+  typeInto(field, 'https://me:secret')
+  typeInto(field, 'https://me:secret@host')
+  expect(within(card).getByRole('alert').textContent).toMatch(/must not hold a name or password/)
+  expect(JSON.stringify(settings())).not.toContain('secret')
+  typeInto(field, '\u200elocalhost:11434 ')
+  expect(within(card).queryByRole('alert')).toBeNull()
+  expect(settings().providers.custom?.baseUrl).toBe('localhost:11434')
+})
+
 test('a provider without its key stays off and asks for the key', async () => {
   fakeBridge.answer({
     providerEnable: () => ({ ok: false, models: [], adopt: false, fieldErrors: { apiKey: 'MISSING_KEY' } }),
@@ -160,4 +172,45 @@ test('where the system keeps no keys, a key is not called saved', async () => {
   await within(card).findByText('Key kept until you quit')
   expect(screen.getByText(/forgotten when VAVEDI closes/)).toBeTruthy()
   expect(screen.queryByText('Key saved locally', { selector: '.provider-state' })).toBeNull()
+})
+
+const depths = () => within(screen.getByLabelText('Reasoning depth')).getAllByRole('option')
+
+test('the levels are those of the model, and none chosen is "Auto"', () => {
+  const choose = (model: object) =>
+    act(() =>
+      useAppStore.getState().updateSettings({ model: { provider: 'anthropic', model: '', ...model } }),
+    )
+  render(<ProvidersSettings />)
+  choose({ model: 'claude-opus-5.5' })
+  const names = [
+    'Auto',
+    'Low — quick reasoning',
+    'Medium — balanced',
+    'High — hardest problems',
+    'Extra high',
+    'Max',
+  ]
+  expect(depths().map((option) => option.textContent)).toEqual(names)
+
+  const field = screen.getByLabelText<HTMLSelectElement>('Reasoning depth')
+  expect(field.value).toBe('')
+  fireEvent.change(field, { target: { value: 'xhigh' } })
+  expect(settings().model.reasoning).toBe('xhigh')
+  choose({ model: 'claude-sonnet-4-6', reasoning: 'xhigh' })
+  expect(field.value).toBe('high')
+  fireEvent.change(field, { target: { value: '' } })
+  expect(settings().model).not.toHaveProperty('reasoning')
+
+  choose({ provider: 'xai', model: 'grok-build-0.1' })
+  expect(screen.queryByLabelText('Reasoning depth')).toBeNull()
+})
+
+test('a level that the server has refused is not offered again', async () => {
+  useAppStore.getState().updateSettings({ model: { provider: 'custom', model: 'mine', reasoning: 'high' } })
+  fakeBridge.answer({
+    effortLevels: (provider, model) => ({ provider, model, source: 'curated', param: '', levels: [] }),
+  })
+  render(<ProvidersSettings />)
+  await waitFor(() => expect(screen.queryByLabelText('Reasoning depth')).toBeNull())
 })

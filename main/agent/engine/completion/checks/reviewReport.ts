@@ -1,0 +1,43 @@
+import { mkdir, realpath, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { realLocation } from '../../../../services/files/realLocation.ts'
+import { isInside } from '../../../../services/files/roots.ts'
+import { renderReviewReportMarkdown } from '../../../gates/review/report.ts'
+import { reviewWorkingDiff } from '../../../gates/review/review.ts'
+import { whileBeating } from '../../loop/heartbeat.ts'
+import { isStopped } from '../fixRound.ts'
+import type { Check } from './check.ts'
+
+/** A run in review mode leaves its findings in the workspace. */
+export const reviewReport: Check = {
+  kind: 'review',
+  brokeDown: (reason) => `\n[review report failed: ${reason}]\n`,
+  isDue: ({ run }) => run.taskMode === 'review',
+  async look(work) {
+    const { workspace, params, creds, signal, sink } = work.run
+    const reviewer = { model: params.model, ...creds }
+    const review = await whileBeating(work.run, reviewWorkingDiff(workspace, reviewer, { signal }))
+    if (isStopped(work)) return
+    if (!review.ok) {
+      sink.notice('review', `\n[review report unavailable: ${review.error ?? 'unknown reason'}]\n`)
+      return
+    }
+    const { findings, summary = `${findings.length} findings` } = review
+    const file = await saveReport(workspace, renderReviewReportMarkdown(review))
+    sink.notice('review', `\n[review report] ${summary} — saved to ${file}\n`)
+    sink.emit({ type: 'review_findings', findings, summary })
+  },
+}
+
+async function saveReport(workspace: string, report: string): Promise<string> {
+  const folder = join(workspace, '.varova', 'reviews')
+  // What is reviewed may be somebody else's work, and a link in it lead anywhere.
+  const place = await realLocation(folder)
+  if (!place || !isInside(await realpath(workspace), place.path))
+    throw new Error('.varova/reviews leads out of the workspace')
+  await mkdir(folder, { recursive: true })
+  const stamp = new Date().toISOString().slice(0, 19).replace(/[:T]/g, '-')
+  const file = join(folder, `review-${stamp}.md`)
+  await writeFile(file, report)
+  return file
+}

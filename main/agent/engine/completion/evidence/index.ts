@@ -1,0 +1,40 @@
+import { briefErr } from '../../errors.ts'
+import { verifyCommandFor } from '../../loop/autoVerify.ts'
+import type { Run } from '../../run/run.ts'
+import { isStopped, type Work } from '../fixRound.ts'
+import { auditAnswer } from './claims.ts'
+import { tryMutants } from './mutation.ts'
+import { runAndShow } from './runAndShow.ts'
+import { seal } from './seal.ts'
+import { judgeTests, sweepFakeTests } from './tests.ts'
+
+/**
+ * Whether the work holds is decided here, by what has happened: tests that ran, files that changed, faults that the tests
+ * notice. The model's words are only held against that. The result is a signed package.
+ */
+export async function weighEvidence(work: Work): Promise<void> {
+  const { run } = work
+  const answer = work.pass.finalText
+  if (answer.trim() === '') return
+  try {
+    const hasWorked = hasDoneWork(run)
+    const audit = auditAnswer(run, answer, hasWorked)
+    const shown = runAndShow(run)
+    const command = hasWorked ? await testCommandOf(run) : null
+    const tests = judgeTests(run, answer, command)
+    const fakeTests = await sweepFakeTests(run)
+    const mutation = await tryMutants(work, command, shown)
+    if (hasWorked && !isStopped(work)) await seal(work, { answer, audit, tests, fakeTests, mutation })
+  } catch (error) {
+    const text = `\n[evidence pipeline skipped: ${briefErr(error)} — no proof verdict was produced]\n`
+    run.sink.notice('proof', text)
+  }
+}
+
+/** An answer to a question has nothing to prove. */
+const hasDoneWork = ({ flags, evidence, gates }: Run): boolean =>
+  flags.wrote || evidence.commandsRun.length > 0 || gates.testRecord.all().length > 0
+
+/** The user's own command, else what the run has tested with, else what the project's files name. */
+const testCommandOf = async (run: Run): Promise<string | null> =>
+  run.tuning.verifyCommand.trim() || run.gates.defaultTestCommand() || (await verifyCommandFor(run))

@@ -1,0 +1,88 @@
+import { relative } from 'node:path'
+import { mutationGate } from '../../../gates/mutation/run.ts'
+import { BUSY } from '../../../gates/mutation/texts.ts'
+import { type MutationReport, type MutationSurvivor, undecided } from '../../../gates/mutation/verdict.ts'
+import { briefErr } from '../../errors.ts'
+import { whileBeating } from '../../loop/heartbeat.ts'
+import type { Run } from '../../run/run.ts'
+import { backgroundSubagentCount } from '../../subagents/atWork.ts'
+import { fixRound, isStopped, mayFix, type Work } from '../fixRound.ts'
+import { mayRunCommands } from './runAndShow.ts'
+
+/**
+ * Breaks the lines that the run has changed, and looks whether the tests notice. Where they don't, the model gets one
+ * round to mend them. Null when the gate was not asked.
+ */
+export async function tryMutants(
+  work: Work,
+  command: string | null,
+  shown: Promise<void>,
+): Promise<MutationReport | null> {
+  const { run } = work
+  if (!command || !isDue(run)) return null
+  // Its command works in the same files.
+  await whileBeating(run, shown)
+  if (isStopped(work)) return null
+
+  const report = await tryOnce(run, command, '')
+  const hard = report.survivors.filter(({ severity }) => severity === 'hard').slice(0, 6)
+  if (report.verdict !== 'survivors' || hard.length === 0 || !mayFix(work)) return report
+  run.sink.notice(
+    'mutation',
+    `\n[mutation gate] ${hard.length} survivor(s) fed back to the agent — one fix round…\n`,
+  )
+  try {
+    await fixRound(work, unprotected(run, hard))
+  } catch (error) {
+    run.sink.notice('mutation', `[mutation gate failed: ${briefErr(error)}]`)
+    return report
+  }
+  return isStopped(work) ? report : tryOnce(run, command, ' (re-check after fixes)')
+}
+
+const isDue = (run: Run): boolean =>
+  run.flags.wrote &&
+  run.gates.beforeHashes.size > 0 &&
+  run.tuning.criticGate &&
+  run.tuning.mutationGate.enabled &&
+  mayRunCommands(run)
+
+const MAX_MS = 180_000
+
+async function tryOnce(run: Run, command: string, which: string): Promise<MutationReport> {
+  const { gates, params, signal, sink, tuning, workspace } = run
+  sink.notice(
+    'mutation',
+    `\n[mutation gate]${which} breaking the changed lines to prove the tests protect them…\n`,
+  )
+  const { maxMutations, threshold } = tuning.mutationGate
+  const suiteMs = Math.max(0, ...gates.testRecord.forCommand(command).map(({ durationMs }) => durationMs))
+  const files = [...gates.beforeHashes.keys()]
+  const options = { workspace, testCommand: command, files, spans: gates.lineSpans(), signal, suiteMs }
+  const report =
+    backgroundSubagentCount(params.sessionId) > 0
+      ? undecided('skipped', BUSY)
+      : await whileBeating(run, mutationGate({ ...options, maxMutations, threshold, timeoutMs: MAX_MS }))
+  tell(run, report)
+  return report
+}
+
+function tell({ sink }: Run, { verdict, inconclusive, ran, killed, killRate, detail }: MutationReport): void {
+  const isKilled = verdict === 'killed-enough'
+  sink.emit({ type: 'mutation_gate', verdict, inconclusive, ran, killed, killRate, detail })
+  sink.emit({ type: 'mutation_check', honest: inconclusive ? null : isKilled, detail })
+  const outcome = inconclusive ? 'INCONCLUSIVE (no overrule)' : isKilled ? 'PASSED' : 'FAILED'
+  sink.notice('mutation', `\n[mutation gate] ${outcome} — ${detail}\n`)
+}
+
+const UNPROTECTED =
+  '[mutation gate] Your change is NOT protected by the tests. These mutations were applied to the lines you just wrote and the suite still PASSED with each of them — meaning no test covers their behavior:'
+const WHAT_TO_DO =
+  'Add/adjust assertions that FAIL when the mutated operator ships (test the boundary or the behavior the operator changes), re-run the suite, and end when the gate can pass.'
+
+function unprotected({ workspace }: Run, survivors: readonly MutationSurvivor[]): string {
+  const lines = survivors.map(({ file, lineNo, op, before, after }) => {
+    return `- ${relative(workspace, file)}:${lineNo} [${op}] "${before}" survives as "${after}"`
+  })
+  return [UNPROTECTED, lines.join('\n'), WHAT_TO_DO].join('\n\n')
+}

@@ -1,0 +1,22 @@
+import { redactSecrets } from '../../../../services/safety/redact.ts'
+import { updateMemory } from '../../../../services/workspaceMemory.ts'
+import type { ProviderMessage } from '../../../providers/types.ts'
+import type { Run } from '../../run/run.ts'
+import { askLearner } from './call.ts'
+import { listEntries, mergeLearnedSection } from './learnedSection.ts'
+import { transcriptTail } from './tail.ts'
+
+const SYSTEM =
+  'You extract durable engineering facts for a project memory file. From the transcript tail, output ONLY 0-3 bullet lines (each starting with "- "), each one concise durable fact about the project: build/test commands, conventions, architecture decisions, gotchas. No headers, no preamble, no transient details. Output nothing at all if there is nothing worth remembering.'
+const QUESTION = 'Durable facts worth remembering:'
+const MAX_FACTS = 3
+
+/** Writes down what a later run in this workspace would want to know. */
+export async function learnMemoryFacts(run: Run, conversation: readonly ProviderMessage[]): Promise<void> {
+  const tail = transcriptTail(conversation, { messages: 6, chars: 4_000, resultChars: 200 })
+  if (!tail) return
+  const answer = await askLearner(run, { system: SYSTEM, tail, question: QUESTION })
+  // The file is shared with whoever has the project.
+  const facts = listEntries(redactSecrets(answer).split('\n')).slice(0, MAX_FACTS)
+  if (facts.length > 0) await updateMemory(run.workspace, (memory) => mergeLearnedSection(memory, facts))
+}

@@ -1,0 +1,19 @@
+import type { ToolExecutor } from '../../toolkit/context.ts'
+import { askUserTool } from './askUser.ts'
+import { pinContext } from './pinContext.ts'
+import { proposePlan } from './proposePlan.ts'
+import { recallResult } from './recallResult.ts'
+import { reviewDiffTool } from './reviewDiff.ts'
+import { taskTool } from './task.ts'
+import { todoWrite } from './todoWrite.ts'
+
+/** What the agent does with its own work, and not with the folder. */
+export const metaTools: Record<string, ToolExecutor> = {
+  ask_user: askUserTool,
+  pin_context: pinContext,
+  propose_plan: proposePlan,
+  recall_result: recallResult,
+  review_diff: reviewDiffTool,
+  task: taskTool,
+  todo_write: todoWrite,
+}

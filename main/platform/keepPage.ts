@@ -1,0 +1,26 @@
+import type { Session } from './chromium/cdp.ts'
+import { isPageAddress } from './origin.ts'
+
+interface Ways {
+  /** Whether an address may take the place of the page. */
+  belongs(url: string): boolean
+  openElsewhere(url: string): void
+  comeBack(): void
+}
+
+/**
+ * Keeps the page in its window. A link in a frame may ask for the whole window, and what the page was doing would be
+ * gone: such a request ends on its way out, before the page has been left.
+ */
+export function keepPage(root: Session, session: Session, mainFrame: string, ways: Ways): void {
+  root.on('Fetch.requestPaused', ({ requestId, request: { url }, frameId }) => {
+    if (isPageAddress(url)) return
+    if (frameId !== mainFrame || ways.belongs(url)) return root.tell('Fetch.continueRequest', { requestId })
+    root.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    ways.openElsewhere(url)
+  })
+  // Some addresses, such as "about:blank", are asked of nobody.
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame && !frame.unreachableUrl && !ways.belongs(frame.url)) ways.comeBack()
+  })
+}

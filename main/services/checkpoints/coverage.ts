@@ -1,0 +1,64 @@
+import { access, constants, lstat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { mapLimited } from '../../../shared/base/async.ts'
+import { SEARCH_IGNORED_DIRS } from '../files/patterns/ignore.ts'
+import { isInside } from '../files/roots.ts'
+import { checkpointsFolder } from './manifest.ts'
+import type { RunGit } from './ownIndex.ts'
+
+// Git reads all of an untracked file each time, and keeps what it has read.
+const MAX_FILE_BYTES = 50 * 1024 * 1024
+const MAX_TOTAL_BYTES = 200 * 1024 * 1024
+/** Files looked at at the same time. */
+const LOOKS = 16
+
+/** The untracked files that a commit can hold, and what it must leave out: large files and repositories. */
+export async function untrackedFiles(
+  run: RunGit,
+  workspace: string,
+): Promise<{ files: string[]; leftOut: string[] }> {
+  // What tools have made is no work of the user's, also where nobody has told git to ignore it.
+  const ignored = [...SEARCH_IGNORED_DIRS].flatMap((name) => ['-x', `${name}/`])
+  const found = namesIn(await run(['ls-files', '--others', '-z', '--exclude-standard', ...ignored]))
+  // In a workspace that holds our own data, a checkpoint would keep all earlier ones.
+  const names = found.filter((name) => !isInside(checkpointsFolder(), join(workspace, name)))
+  const sizes = await mapLimited(names, LOOKS, (name) => sizeOf(join(workspace, name)))
+
+  const files: string[] = []
+  const leftOut: string[] = []
+  let total = 0
+  for (const [at, name] of names.entries()) {
+    const size = sizes[at] ?? 0
+    const fits = size <= MAX_FILE_BYTES && total + size <= MAX_TOTAL_BYTES
+    if (fits) total += size
+    ;(fits ? files : leftOut).push(name.replace(/\/$/, ''))
+  }
+  return { files, leftOut }
+}
+
+/** Beyond all limits for what cannot be read as a file, such as a repository, which git names by its folder. */
+async function sizeOf(path: string): Promise<number> {
+  try {
+    const found = await lstat(path)
+    if (found.isSymbolicLink()) return 0
+    await access(path, constants.R_OK)
+    return found.isFile() ? found.size : Number.POSITIVE_INFINITY
+  } catch {
+    return Number.POSITIVE_INFINITY
+  }
+}
+
+/** The submodules, of which a tree holds no files. One that was never fetched is an empty folder. */
+export async function submodules(run: RunGit, workspace: string, tree: string): Promise<string[]> {
+  const folders = namesIn(await run(['ls-tree', '-r', '-d', '-z', tree]))
+  const names = folders.flatMap((line) => /^160000 commit \w+\t(.+)$/s.exec(line)?.[1] ?? [])
+  const fetched = await mapLimited(names, LOOKS, (name) =>
+    access(join(workspace, name, '.git')).then(
+      () => true,
+      () => false,
+    ),
+  )
+  return names.filter((_, at) => fetched[at])
+}
+
+export const namesIn = (output: string): string[] => output.split('\0').filter(Boolean)

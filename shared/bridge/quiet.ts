@@ -1,0 +1,14 @@
+import type { EffortDescriptor } from '../models/effort.ts'
+import type { ProviderId } from '../models/providers.ts'
+import { request } from './member.ts'
+
+/**
+ * Members that `Object.keys` doesn't show: callers know the bridge by the number of its members, and these came later.
+ */
+export const QUIET = {
+  /** Takes a message out of the agent's queue. False when the agent has read it already. */
+  queueRemove: request<(sessionId: string, text: string) => boolean>('plm:queue:remove'),
+  isFile: request<(path: string) => boolean>('plm:fs:isFile'),
+  revealFile: request<(path: string) => boolean>('plm:fs:reveal'),
+  effortLevels: request<(provider: ProviderId, model: string) => EffortDescriptor>('plm:model:effort'),
+}

@@ -1,0 +1,18 @@
+/** What a parser weighs against each other: brackets, stars, tags, cells, items of a list. */
+const MARK = /[[\]*_`~<>|]|^[ \t]*(?:[-+]|\d+[.)])/gm
+/** Whatever stands in code is only code. */
+const CODE = /^[ \t>]*(`{3,}|~{3,}).*\n[\s\S]*?(?:^[ \t>]*\1.*$|(?![\s\S]))/gm
+/** A table of five hundred lines. */
+const MARKS = 3000
+
+/** How much of a block is drawn as Markdown. The work grows with the square of its marks, and would stop the window. */
+export function drawnLength(block: string): number {
+  if (block.length < MARKS) return block.length
+  const text = block.replace(CODE, (code) => ' '.repeat(code.length))
+  let marks = 0
+  for (const { index } of text.matchAll(MARK)) {
+    marks += 1
+    if (marks > MARKS) return block.lastIndexOf('\n', index) + 1 || index
+  }
+  return block.length
+}

@@ -1,0 +1,37 @@
+import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
+
+/** The titles that the agent's tools give their requests. */
+const TITLES = new Map([
+  ['Run command', 'تشغيل أمر'],
+  ['Run risky command', 'تشغيل أمر قد يضر'],
+  ['Run DANGEROUS command', 'تشغيل أمر خطِر'],
+  ['Create file', 'إنشاء ملف'],
+  ['Edit file', 'تعديل ملف'],
+  ['Overwrite UNREAD file', 'استبدال ملف لم يُقرأ'],
+  ['Delete (to trash)', 'حذف (إلى سلة المهملات)'],
+  ['Delete permanently', 'حذف نهائي'],
+  ['Move (replace)', 'نقل مع استبدال'],
+  ['Move / rename', 'نقل / إعادة تسمية'],
+  ['Read a secret file outside the workspace', 'قراءة ملف سري خارج مساحة العمل'],
+  ['Agent question', 'سؤال من الوكيل'],
+])
+
+/** For titles that are not in the list, or hold a name. */
+const KINDS = new Map([
+  ['write', 'تعديل ملفات'],
+  ['delete', 'حذف'],
+  ['command', 'تشغيل أمر'],
+  ['mcp', 'استدعاء أداة MCP'],
+  ['escape', 'الوصول إلى خارج مساحة العمل'],
+])
+
+/** What a request is called in the user's language. */
+export function requestTitle(
+  { kind, title }: Pick<ApprovalRequestEvent, 'kind' | 'title'>,
+  isArabic: boolean,
+): string {
+  if (!isArabic || /\p{Script=Arabic}/u.test(title)) return title
+  const plain = title.replace(/^\[subagent\] /, '')
+  const arabic = TITLES.get(plain) ?? KINDS.get(kind) ?? plain
+  return plain === title ? arabic : `[وكيل فرعي] ${arabic}`
+}
