@@ -3,7 +3,7 @@ import { typedCommand } from '../commands/find.ts'
 import { runCommand } from '../commands/run.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
-import { appendUserRow, closeTrailingStream, withRows } from './events/rows.ts'
+import { appendUserRow, withRows } from './events/rows.ts'
 import { flushStream } from './run/stream.ts'
 import { waitingIn } from './sessionRecord.ts'
 import { tell } from './tell.ts'
@@ -105,8 +105,8 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
 
   /** It stands in the conversation before the engine has it, which may read it or end the run at any moment. */
   function addQueued(text: string): string {
-    const rows = closeTrailingStream(get().session?.messages ?? [])
-    const messages = appendUserRow(rows, { content: text, model: 'queued' })
+    // The reply above it goes on until the engine takes the message: no sentence is cut in two.
+    const messages = appendUserRow(get().session?.messages ?? [], { content: text, model: 'queued' })
     const id = messages.at(-1)?.id ?? ''
     set(({ session, queuedItems, queuedCount, heldRows }) => ({
       ...withRows(session, messages),

@@ -23,7 +23,7 @@ import { approvalRulesPath } from '../../services/approvals/ruleFiles.ts'
 import { save } from '../../services/sessions/store.ts'
 import { getSettings, saveSettings } from '../../services/settings/store.ts'
 import { turnWroteFiles } from '../../services/turnWrites.ts'
-import { agentHandlers } from './handlers.ts'
+import { agentHandlers, endAgentWork, endPageWork } from './handlers.ts'
 import { flushToPage, sendToPage } from './pageEvents.ts'
 import { openWindowRun } from './windowRun.ts'
 
@@ -121,6 +121,20 @@ test('a new run takes the place of the old one, of which nothing more is heard',
   expect(events[before]).toMatchObject({ kind: 'run_start' })
   expect(sent('aborted')).toEqual([])
   expect(sent('task_report')).toMatchObject([{ outcome: 'completed', summary: 'Second.' }])
+})
+
+test('a page that has gone leaves no run behind, and the next one hears nothing of it', async () => {
+  const run = await serve(turn.silence('Working'), turn.text('Second.'))
+  await run('one')
+  await expect.poll(() => sent('text_delta')).toHaveLength(1)
+  sendToPage({ type: 'text_delta', text: 'late' })
+  endPageWork()
+  flushToPage()
+  await endAgentWork()
+  expect(sent('text_delta')).toHaveLength(1)
+  expect(sent('turn_end')).toEqual([])
+  await run('two')
+  await expect.poll(() => sent('task_report')).toMatchObject([{ summary: 'Second.' }])
 })
 
 test('a rule that is revoked on the page no longer holds in the open session', async () => {

@@ -78,6 +78,8 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
     const isHere = (id: string) => rows.some((row) => row.id === id)
     const elsewhere = store.heldRows.filter((id) => !isHere(id))
     return {
+      // What the agent says from now on answers the message, and stands below it.
+      ...(queuedCount < store.queuedCount && { rows: closeTrailingStream(rows) }),
       state: {
         queuedCount,
         queuedItems: left(store.queuedItems),

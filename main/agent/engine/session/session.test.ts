@@ -65,6 +65,16 @@ test('a steer is taken at a tool call, the messages around it wait for the next 
   expect(queue.queueLength('s')).toBe(0)
 })
 
+test('a message can be taken back until it is read; a new page takes back all of them', () => {
+  for (const text of ['a', 'b', 'c']) queue.enqueueUserMessage('s', text)
+  queue.steer('s', 'left!')
+  expect([queue.withdrawUserMessage('s', ' b '), queue.withdrawUserMessage('s', 'b')]).toEqual([true, false])
+  expect(queue.withdrawUserMessage('s', 'left!')).toBe(false)
+  expect(queue.queueLength('s')).toBe(3)
+  queue.forgetUserMessages()
+  expect(queue.drainSessionQueue('s')).toMatchObject([{ kind: 'steer' }])
+})
+
 test('only words of a user push out the oldest of 200 queues', () => {
   for (let i = 0; i < 200; i++) queue.enqueueUserMessage(`s${i}`, 'x')
   queue.enqueueSystemNote('noted', 'x')
