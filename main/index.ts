@@ -4,13 +4,14 @@ import { restoreMutants } from './agent/gates/mutation/restore.ts'
 import { serveRenderer } from './app/page/serve.ts'
 import { runSteps, type Step } from './app/steps.ts'
 import { pinStableUserData, refuseWithoutUserData } from './app/userData.ts'
-import { createWindow, loadPage, showWindow } from './app/window/main.ts'
+import { createWindow, loadPage } from './app/window/main.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
 import { platform, setPlatform } from './platform/index.ts'
 import { clearOldParts } from './services/files/part.ts'
 import { ensureAppDataRoot } from './services/files/roots.ts'
 import { initLog, logLine, logPath, setLogLevel } from './services/log/log.ts'
 import { getSettings } from './services/settings/store.ts'
+import { showWindow } from './services/showWindow.ts'
 
 /** Before anything else: whatever follows may ask for a folder or write to the log. */
 const LOAD: Step[] = [
@@ -35,12 +36,16 @@ const READY: Step[] = [
   ['mutated files', restoreMutants],
   ['hub', async () => (await answers()).answerPage()],
   ['page', loadPage],
+  ['updates', async () => (await answers()).scheduleAutoCheck()],
 ]
 
 /** When the window is closed. */
 const QUIT: Step[] = [
   ['conversations', async () => (await answers()).conversationsSaved()],
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
+  // Behind the run, which could start others.
+  ['background processes', async () => (await answers()).stopAll()],
+  ['terminals', async () => (await answers()).disposeAll()],
 ]
 
 await runSteps(LOAD)

@@ -41,8 +41,7 @@ afterEach(async () => {
 })
 
 test('an answer that a logout has cut off is there the next day, and can go on', async () => {
-  program.process.kill('SIGTERM')
-  await once(program.process, 'exit')
+  await program.end()
   program = await openProgram({ home })
   await program.page.click('.home .session-row')
   await continues(program.page)

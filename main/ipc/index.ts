@@ -3,10 +3,15 @@ import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { agent } from './areas/agent.ts'
 import { files } from './areas/files.ts'
 import { git } from './areas/git.ts'
+import { knowledge } from './areas/knowledge.ts'
+import { machine } from './areas/machine.ts'
 import { models } from './areas/models.ts'
+import { privacy } from './areas/privacy.ts'
 import { security } from './areas/security.ts'
 import { sessions } from './areas/sessions.ts'
 import { settings } from './areas/settings.ts'
+import { terminal } from './areas/terminal.ts'
+import { updates } from './areas/updates.ts'
 import type { Forwards } from './forwards.ts'
 import { type Handler, handle, handleTrusted } from './hub.ts'
 
@@ -61,6 +66,11 @@ export function registerIpc(handed: Handlers): void {
     ...security,
     ...git,
     ...sessions,
+    ...terminal,
+    ...knowledge,
+    ...machine,
+    ...privacy,
+    ...updates,
     ...handed,
   }
   for (const [name, channel] of Object.entries(CHANNELS)) {

@@ -7,6 +7,7 @@ import { addHandler } from './headless.ts'
 import { singleInstance } from './instance.ts'
 import { pageDialogs } from './pageDialogs.ts'
 import { commonPaths } from './paths.ts'
+import { noSurroundings } from './surroundings.ts'
 import { createKeystore } from './system/keystore.ts'
 import { linux } from './system/linux.ts'
 import { mac } from './system/mac.ts'
@@ -135,6 +136,7 @@ export function createDesktopPlatform(log: Log): Platform {
     reveal: system.reveal,
     trash: system.trash,
     canOpenPages: () => false,
+    ...noSurroundings,
   }
 }
 

@@ -1,4 +1,5 @@
 import { commonPaths, headlessUserData } from './paths.ts'
+import { noSurroundings } from './surroundings.ts'
 import type { Done, Platform, RequestHandler } from './types.ts'
 
 const NO_DESKTOP: Done = { ok: false, error: 'No desktop is available.' }
@@ -47,6 +48,7 @@ export function createHeadlessPlatform(): HeadlessPlatform {
     reveal: async () => NO_DESKTOP,
     trash: async () => NO_DESKTOP,
     canOpenPages: () => false,
+    ...noSurroundings,
   }
 }
 

@@ -19,8 +19,12 @@ export function keepPage(root: Session, session: Session, mainFrame: string, way
     root.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     ways.openElsewhere(url)
   })
-  // Some addresses, such as "about:blank", are asked of nobody.
+  // Some addresses, such as "about:blank", are asked of nobody. The way back is open once they have loaded.
+  let hasStrayed = false
   session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id === mainFrame && !frame.unreachableUrl && !ways.belongs(frame.url)) ways.comeBack()
+    if (frame.id === mainFrame) hasStrayed = !frame.unreachableUrl && !ways.belongs(frame.url)
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === mainFrame && hasStrayed) ways.comeBack()
   })
 }

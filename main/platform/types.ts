@@ -1,5 +1,9 @@
+import type { Surroundings } from './surroundings.ts'
+
+export type * from './surroundings.ts'
+
 /** What an operation of the desktop returns when it may fail: it never throws. */
-export type Done = { ok: true } | { ok: false; error: string }
+export type Done<Result extends object = object> = ({ ok: true } & Result) | { ok: false; error: string }
 
 export type Log = (level: 'debug' | 'info' | 'warn' | 'error', tag: string, text: string) => void
 
@@ -163,7 +167,7 @@ export interface QuitSteps {
 }
 
 /** The desktop, as the rest of the main half sees it. Headless until the start-up sets the real one. */
-export interface Platform {
+export interface Platform extends Surroundings {
   paths: {
     /** The folder in which programs keep their settings. */
     appData(): string

@@ -10,7 +10,7 @@ import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, Window
 import { keepOneWindow, reportPage } from './windowEvents.ts'
 import { centre, readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
 
-const LEAVE_MS = 1500
+const LEAVE_MS = 1000
 
 /** What a window needs of the program around it. */
 export interface WindowHost {

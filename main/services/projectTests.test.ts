@@ -33,3 +33,17 @@ test.each<[Record<string, string>, string | undefined]>([
 test('a folder that is not there has no tests', async () => {
   expect(await detectProjectTestCommand(join(tempFolder(), 'gone'))).toBeNull()
 })
+
+test.each([
+  ['vitest run', 'vitest'],
+  ['tsc --noEmit && cross-env CI=1 jest --ci', 'jest'],
+  ['node --import tsx --test', 'node'],
+  ['node --test --enable-source-maps', 'node'],
+  ['node --test test/', null],
+  ['vitest run && eslint .', null],
+  ['eslint jest.config.js', null],
+])('the script %j hands its arguments to %s', async (script, runner) => {
+  const folder = tempFolder()
+  writeFileSync(join(folder, 'package.json'), scripts({ test: script }))
+  expect(await detectProjectTestCommand(folder)).toEqual({ command: 'npm run test', runner })
+})

@@ -7,8 +7,11 @@ import { folderText } from './files/folderFile.ts'
 export interface ProjectTests {
   /** A shell command line for the project's folder. */
   command: string
-  runner: 'npm' | 'vitest' | 'jest' | 'pytest' | 'cargo' | 'go' | 'make'
+  /** What runs them in the end; null when a script doesn't tell. */
+  runner: TestRunner | null
 }
+
+export type TestRunner = 'vitest' | 'jest' | 'mocha' | 'node' | 'pytest' | 'cargo' | 'go' | 'make'
 
 interface Way extends ProjectTests {
   fits(project: Project): boolean | Promise<boolean>
@@ -18,23 +21,22 @@ interface Project {
   folder: string
   /** What lies in the folder itself. */
   names: readonly string[]
-  /** Of `package.json`. */
-  scripts: Readonly<Record<string, unknown>>
 }
 
 /** How a project is tested, read from its files alone; null when they don't say. */
 export async function detectProjectTestCommand(workspace: string): Promise<ProjectTests | null> {
-  const names = await readdir(workspace).catch(() => [])
   const scripts = parseRecord(folderText(workspace, 'package.json'))?.scripts
-  const project = { folder: workspace, names, scripts: isRecord(scripts) ? scripts : {} }
+  for (const name of ['test:unit', 'test']) {
+    const script = isRecord(scripts) ? scripts[name] : null
+    if (isReal(script)) return { command: `npm run ${name}`, runner: runnerIn(script) }
+  }
+  const project = { folder: workspace, names: await readdir(workspace).catch(() => []) }
   for (const { command, runner, fits } of WAYS) if (await fits(project)) return { command, runner }
   return null
 }
 
 /** The first that fits holds. */
 const WAYS: readonly Way[] = [
-  { runner: 'npm', command: 'npm run test:unit', fits: ({ scripts }) => isReal(scripts['test:unit']) },
-  { runner: 'npm', command: 'npm run test', fits: ({ scripts }) => isReal(scripts.test) },
   { runner: 'vitest', command: 'npx vitest run', fits: holds(/^vitest\.config\.[cm]?[jt]s$/) },
   { runner: 'jest', command: 'npx jest', fits: holds(/^jest\.config\.(?:[cm]?[jt]s|json)$/) },
   {
@@ -56,10 +58,25 @@ function holds(name: RegExp): Way['fits'] {
 }
 
 /** `npm init` writes a script that only says that there is none. */
-const isReal = (script: unknown): boolean =>
+const isReal = (script: unknown): script is string =>
   typeof script === 'string' &&
   script.trim() !== '' &&
   !/^\s*echo\b[^&|;]*no test specified[^&|;]*(?:&&\s*exit\s+\d+\s*)?$/i.test(script)
+
+/** Arguments behind a script's name go to its last command, so only that one counts. */
+function runnerIn(script: string): TestRunner | null {
+  const last = script.split(/[;&|]+/).at(-1) ?? ''
+  return SCRIPT_RUNNERS.find(([, pattern]) => pattern.test(last))?.[0] ?? null
+}
+
+const SCRIPT_RUNNERS: readonly [TestRunner, RegExp][] = [
+  ['vitest', /(?:^|[\s/])vitest(?=\s|$)/],
+  ['jest', /(?:^|[\s/])(?:jest|react-scripts\s+test)(?=\s|$)/],
+  ['mocha', /(?:^|[\s/])mocha(?=\s|$)/],
+  ['pytest', /(?:^|[\s/])pytest(?=\s|$)/],
+  // Behind its first file Node.js takes no more options.
+  ['node', /(?:^|\s)node(?:\s+(?:--(?:import|require)\s+\S+|-\S+))*\s+--test(?:\s+-\S+)*\s*$/],
+]
 
 const PYTHON_TEST = /^(?:test_.*|.*_test|conftest)\.py$/
 

@@ -14,8 +14,8 @@ type OfProvider<Options, Result> = (provider: ProviderId, options?: Options) => 
 
 /** Providers and models, and figures of the program itself. */
 export const MODELS = {
-  appMetrics: request<() => unknown>('plm:app:metrics'),
-  metricsHonesty: request<() => unknown>('plm:metrics:honesty'),
+  appMetrics: request<() => AppMetrics>('plm:app:metrics'),
+  metricsHonesty: request<() => HonestyMetrics>('plm:metrics:honesty'),
   // A masked key among the options stands for the stored one.
   providerVerify: request<OfProvider<ProviderCredentials, ModelListing<string>>>('plm:provider:verify'),
   listModels: request<OfProvider<ProviderCredentials, ModelListing<ListedModel>>>('plm:provider:listModels'),
@@ -37,3 +37,44 @@ export interface CompletionParams {
 }
 
 export type CompletionReply = Reply<{ text: string }>
+
+/** Figures of the program's own processes, which are 0 when they can't be read, and of the machine. */
+export interface AppMetrics {
+  /** Of all processes added up, with one decimal. */
+  cpuPercent: number
+  memoryMB: number
+  processes: number
+  /** Of the main process. */
+  pid: number
+  uptimeSec: number
+  /** Operating system and architecture. */
+  platform: string
+  hostMemTotalMB: number
+  hostMemFreeMB: number
+  /** The load of the last minute for each processor, at most 1. */
+  hostCpuLoad: number
+}
+
+/** How often the checks overruled a claim of success, and what proven work has cost. */
+export interface HonestyMetrics {
+  falseDone: FalseDoneRate
+  /** The cheapest first, at most twelve. */
+  costPerProvenChange: ProvenCostRow[]
+}
+
+export interface FalseDoneRate {
+  /** Runs that claimed success. */
+  claimed: number
+  /** Those of them that the checks overruled. */
+  falseDone: number
+  /** The second by the first; 0 without any. */
+  rate: number
+}
+
+export interface ProvenCostRow {
+  /** "<provider>/<model>" */
+  key: string
+  provenChanges: number
+  totalUsd: number
+  perProvenUsd: number
+}

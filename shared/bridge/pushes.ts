@@ -4,6 +4,7 @@ import type { AuditEntry } from '../security.ts'
 import type { CloneProgress } from '../workspace/git.ts'
 import type { PreviewEvent } from '../workspace/preview.ts'
 import { push } from './member.ts'
+import type { UpdateStatus } from './updates.ts'
 
 /** What the main half tells the page without being asked. */
 export const PUSHES = {
@@ -13,7 +14,7 @@ export const PUSHES = {
   onCloneProgress: push<CloneProgress>('plm:clone:progress'),
   onPreviewEvent: push<PreviewEvent>('plm:preview:event'),
   onBrowserEvent: push<unknown>('plm:browser:event'),
-  onUpdateStatus: push<unknown>('plm:update-status'),
+  onUpdateStatus: push<UpdateStatus>('plm:update-status'),
   onMcpHealth: push<unknown>('plm:mcp:health'),
   onTermBlocked: push<CommandNotice>('plm:term:blocked'),
   onTermWarn: push<CommandNotice>('plm:term:warn'),

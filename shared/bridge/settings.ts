@@ -1,6 +1,7 @@
 import type { SettingsPatch } from '../settings/patch.ts'
 import type { AppSettings } from '../settings/settings.ts'
 import { type Reply, request } from './member.ts'
+import type { FalseDoneRate } from './models.ts'
 
 /** Settings, and what the program keeps about itself. */
 export const SETTINGS = {
@@ -11,7 +12,7 @@ export const SETTINGS = {
   logsOpenFolder: request<() => Reply<{ path: string }>>('plm:logs:openFolder'),
   logsExport: request<(maxBytes?: number) => LogExport>('plm:logs:export'),
   logsClear: request<() => Reply<{ path: string }>>('plm:logs:clear'),
-  evidenceList: request<(limit?: number) => unknown>('plm:evidence:list'),
+  evidenceList: request<(limit?: number) => EvidenceList>('plm:evidence:list'),
   evidenceOpenFolder: request<() => Reply<{ path: string }>>('plm:evidence:openFolder'),
   feedbackSave:
     request<(entry: Partial<FeedbackEntry>) => Reply<{ entry: FeedbackEntry }>>('plm:feedback:save'),
@@ -27,6 +28,30 @@ export interface LogExport {
   content: string | null
   sanitized: true
   sessionRedactions: number
+}
+
+/** What the checks have left on this machine. */
+export interface EvidenceList {
+  proofs: {
+    dir: string | null
+    /** Of all proofs in the folder. */
+    count: number
+    recent: EvidenceProofRow[]
+  }
+  /** The last runs that were judged, oldest first. */
+  falseDone: FalseDoneRate & {
+    recent: { runId: string; at: number; gateVerdict: string; falseDone: boolean }[]
+  }
+}
+
+/** One signed proof. Of a file that can't be read only its path is known. */
+export interface EvidenceProofRow {
+  file: string
+  id?: string
+  verdict?: string
+  createdAt?: string
+  workspaceName?: string
+  taskKind?: string
 }
 
 export interface FeedbackEntry {

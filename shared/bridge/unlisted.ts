@@ -9,8 +9,18 @@ export const UNLISTED = {
     request<(id: string, title: string) => Reply<{ session: SessionMeta }>>('plm:session:rename'),
   flowsCorrections: request<() => unknown>('plm:flows:corrections'),
   libraryHealth: request<() => unknown>('plm:library:health'),
-  isolationHealth: request<(record?: unknown) => unknown>('plm:isolation:health'),
+  isolationHealth: request<(record?: unknown) => IsolationHealth>('plm:isolation:health'),
   mcpOauthSignin: request<(id: string, url: string) => unknown>('plm:mcp:oauth:signin'),
   mcpOauthStatus: request<(id: string) => unknown>('plm:mcp:oauth:status'),
   mcpOauthSignout: request<(id: string) => { ok: true }>('plm:mcp:oauth:signout'),
+}
+
+/** Whether commands can run in the isolation that the settings name. */
+export interface IsolationHealth {
+  profile: string
+  available: boolean
+  /** In one line, for people and for the model. */
+  detail: string
+  /** How to mend it. */
+  hint?: string
 }

@@ -51,6 +51,9 @@ export interface GitIdentity {
   email: string
 }
 
+/** The short name of a worktree: its folder and its branch are called after it. */
+export const WORKTREE_NAME_RE = /^[a-z0-9][a-z0-9_-]{0,39}$/
+
 export interface WorktreeInfo {
   name: string
   path: string

@@ -36,7 +36,10 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
     const [latest] = get().settings.recentPaths
     if (latest) await get().openWorkspace(latest)
     // Loaded anew in the same window, the page goes on where it was.
-    if (get().sessions.some(({ id }) => id === open)) await get().openSession(open ?? '')
+    if (open)
+      await get()
+        .openSession(open)
+        .catch(() => {})
 
     if (get().settings.onboardingDone !== true) set({ onboardingOpen: true })
     else if (!get().workspace) set({ onboardingOpen: false })

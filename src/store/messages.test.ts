@@ -15,25 +15,34 @@ const sentTexts = () =>
     .at(-1)?.[0]
     .messages.map(({ content }) => content)
 
-test('a message sent during a run waits in the queue, below the text streamed so far', async () => {
+test('a message sent during a run waits in the queue, below the reply that is being written', async () => {
   fakeBridge.answer({ queueSend: () => 1 })
   await store().sendMessage('First')
   store().ingestAgentEvent({ type: 'text_delta', text: 'so far' })
   useAppStore.setState({ artifactComments: ['bigger'] })
   await store().sendMessage('Second', ['data:image/png;base64,'])
-  receive({ type: 'text_delta', text: 'more' })
+  receive({ type: 'text_delta', text: ' and on' })
   expect(fakeBridge.calls('queueSend')).toEqual([['s1', 'Second']])
   expect(rows().map(({ content, model }) => [content, model])).toEqual([
     ['First', undefined],
-    ['so far', 'anthropic/claude-sonnet-5.5'],
+    ['so far and on', 'anthropic/claude-sonnet-5.5'],
     ['Second', 'queued'],
-    ['more', 'anthropic/claude-sonnet-5.5'],
   ])
   expect(store()).toMatchObject({ queuedItems: ['Second'], queuedCount: 1, artifactComments: ['bigger'] })
 
+  // The engine takes the message, and what is said now answers it.
+  receive({ type: 'queued_count', n: 0 }, { type: 'text_delta', text: 'more' })
+  expect(rows().map(({ content }) => content)).toEqual(['First', 'so far and on', 'Second', 'more'])
+
   receive({ type: 'aborted' }, { type: 'turn_end' })
   await store().sendMessage('Third')
-  expect(sentTexts()).toEqual(['First', 'so far', 'more', 'Third\n\n[artifact feedback]\n1. bigger'])
+  expect(sentTexts()).toEqual([
+    'First',
+    'so far and on',
+    'Second',
+    'more',
+    'Third\n\n[artifact feedback]\n1. bigger',
+  ])
 })
 
 test('what the user says is on its way to the disk before the agent has it', async () => {

@@ -22,11 +22,16 @@ export default async function search() {
         writeFileSync(join(path, `${file}.ts`), lines.join(''))
     }
     const { ctx } = toolContext(tree)
-    const tool = (name: string, pattern: string) => () => executeTool(name, JSON.stringify({ pattern }), ctx)
+    const tool = (name: string, args: object) => () => executeTool(name, JSON.stringify(args), ctx)
     const rg = (...args: string[]) => runProgram('rg', [...args, tree], { cwd: tree, timeoutMs: 60_000 })
     return [
-      await row('search_files, no match', tool('search_files', 'needle\\w+'), () => rg('-ni', 'needle\\w+')),
-      await row('glob_files', tool('glob_files', 'area1/*/7.ts'), () => rg('--files', '-g', 'area1/*/7.ts')),
+      await row('search_files, no match', tool('search_files', { pattern: 'needle\\w+' }), () =>
+        rg('-ni', 'needle\\w+'),
+      ),
+      await row('glob_files', tool('glob_files', { pattern: 'area1/*/7.ts' }), () =>
+        rg('--files', '-g', 'area1/*/7.ts'),
+      ),
+      await row('code_search', tool('code_search', { query: 'needle' }), () => rg('-l', 'needle')),
     ]
   } finally {
     rmSync(tree, { recursive: true })

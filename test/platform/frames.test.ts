@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openProgram, type Program } from '../support/browser/index.ts'
 
@@ -79,15 +80,22 @@ test("a link in a frame that asks for the whole window opens in the user's own b
       frame.onload = resolve
       document.body.append(frame)
     })`)
+  /** The browser takes a moment to know that a click in this place is for the frame. */
+  async function clickUntil(done: () => unknown): Promise<void> {
+    while (!(await done())) {
+      await page.click('body')
+      await sleep(200)
+    }
+  }
   try {
     await show('/')
-    await page.click('#away')
-    await expect.poll(opened).toEqual([`${address}/elsewhere`])
+    await clickUntil(() => opened().length > 0)
+    expect(opened()[0]).toBe(`${address}/elsewhere`)
     expect(await page.evaluate('window.isSame')).toBe(true)
 
     await show('/blank')
-    await page.click('#away')
-    await page.until("!window.isSame && document.documentElement.dataset.appMounted === '1'")
+    await clickUntil(() => page.evaluate('!window.isSame').catch(() => false))
+    await page.until("document.documentElement.dataset.appMounted === '1'")
   } finally {
     server.close()
   }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { ProvenCostRow } from '../../../shared/bridge/models.ts'
 import { platform } from '../../platform/index.ts'
 import { jsonStore } from '../../services/files/jsonStore.ts'
 
@@ -10,14 +11,6 @@ export interface ProvenCostEntry {
   model: string
   costUsd: number
   durationMs: number
-}
-
-export interface ProvenCostRow {
-  /** "<provider>/<model>" */
-  key: string
-  provenChanges: number
-  totalUsd: number
-  perProvenUsd: number
 }
 
 const MAX_ENTRIES = 500

@@ -6,7 +6,7 @@ import { type ModelConfig, needsKey } from '../../../shared/models/providers.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { collectText } from './collectText.ts'
-import { presetOf } from './presets.ts'
+import { presetOf } from '../../../shared/models/presets.ts'
 import { redactKeys } from './redactKeys.ts'
 import { refCreds } from './routing.ts'
 

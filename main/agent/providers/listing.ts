@@ -3,7 +3,7 @@ import type { ListedModel, ModelListing, ProviderCredentials } from '../../../sh
 import type { ProviderPreset } from '../../../shared/models/providers.ts'
 import { networkErrorMessage } from './errors.ts'
 import { parseModels, sortNewestFirst } from './models/listedModels.ts'
-import { presetOf, providerBaseUrl } from './presets.ts'
+import { presetOf, providerBaseUrl } from '../../../shared/models/presets.ts'
 import { redactKeys } from './redactKeys.ts'
 
 const FETCH_TIMEOUT_MS = 10_000

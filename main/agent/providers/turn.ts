@@ -4,7 +4,7 @@ import { isProviderId, type ModelConfig, type Protocol } from '../../../shared/m
 import { streamChat } from './chat/stream.ts'
 import { providerErrorKindOf, StreamDroppedError } from './errors.ts'
 import { streamMessages } from './messages/stream.ts'
-import { presetOf } from './presets.ts'
+import { presetOf } from '../../../shared/models/presets.ts'
 import { streamResponses } from './responses/stream.ts'
 import type { ProviderMessage, ProviderNotice, StreamArgs, StreamResult } from './types.ts'
 import { STREAM_CONTINUE_HINT } from './wire/lawful.ts'

@@ -45,6 +45,11 @@ const tooManyOpen: Fault = (path, verb, code) => [
   'retry after other operations finish',
 ]
 
+const full: Fault = (path, verb, code) => [
+  `disk is full — cannot ${verb} ${path} (${code})`,
+  'free disk space then retry',
+]
+
 const FS_FAULTS: Record<string, Fault> = {
   ENOENT: (path) => [
     `path does not exist: ${path} (ENOENT)`,
@@ -60,7 +65,12 @@ const FS_FAULTS: Record<string, Fault> = {
   ],
   EACCES: forbidden,
   EPERM: forbidden,
-  ENOSPC: (path, verb) => [`disk is full — cannot ${verb} ${path} (ENOSPC)`, 'free disk space then retry'],
+  ENOSPC: full,
+  EDQUOT: full,
+  EFBIG: (path, verb) => [
+    `file is too large — cannot ${verb} ${path} as a whole (EFBIG)`,
+    'work on it with a command, such as grep, sed or split',
+  ],
   EROFS: (path) => [
     `read-only filesystem: ${path} (EROFS)`,
     'choose a writable path inside the workspace then retry',

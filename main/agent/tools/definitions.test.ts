@@ -13,3 +13,32 @@ test('every executor has its definition', () => {
   const names = new Set([...CORE_DEFS.map(({ name }) => name), 'preview_open'])
   expect(Object.keys(EXECUTORS).filter((name) => !names.has(name))).toEqual([])
 })
+
+/** In the catalogue, but not to be called yet. Whoever builds one takes its name out. */
+const TO_COME = [
+  'sys_info network_info env_probe port_probe env_install archive_create archive_extract',
+  'sqlite_query db_query db_seed db_migrate lighthouse e2e_run a11y_audit image_edit',
+  'screenshot clipboard_read clipboard_write notify_user open_path reveal_in_folder device_launch_app',
+  'desktop_control media_ffmpeg image_probe image_generate',
+
+  'browser_navigate browser_snapshot browser_click browser_type browser_read browser_screenshot browser_eval',
+  'browser_close browser_tabs browser_network browser_wait_for browser_select browser_download browser_console',
+  'browser_console_eval browser_pdf web_search search_web web_fetch http_request download_file web_download',
+  'image_search preview preview_screenshot diagnose_preview gen_ui ui_quality_check',
+
+  'use_skill create_skill dna_note recall_memory',
+
+  'find_refs symbol_outline impact_of repo_map semantic_search',
+  'lsp_definition lsp_hover lsp_diagnostics lsp_references lsp_rename lsp_completion',
+  'debug_start debug_state debug_eval debug_step debug_stop',
+
+  'make_document pdf_make pptx_make docx_make xlsx_make export_project pdf_read',
+  'notebook_read notebook_edit_cell notebook_run csv_read csv_write json_format markdown_outline',
+  'hash_file uuid_gen encode_base64 decode_base64 url_encode url_decode regex_test text_stats diff_files',
+  'color_convert',
+]
+
+test('every other tool of the catalogue can be called', () => {
+  const missing = CORE_DEFS.map(({ name }) => name).filter((name) => !(name in EXECUTORS))
+  expect(missing.sort()).toEqual(TO_COME.join(' ').split(/\s+/).filter(Boolean).sort())
+})

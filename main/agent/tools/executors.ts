@@ -1,7 +1,11 @@
 import type { ToolExecutor } from '../toolkit/context.ts'
+import { dataTools } from './data/index.ts'
+import { deviceTools } from './device/index.ts'
 import { discoveryTools } from './discovery.ts'
 import { fileTools } from './files/index.ts'
+import { machineTools } from './machine/index.ts'
 import { metaTools } from './meta/index.ts'
+import { projectTools } from './project/index.ts'
 import { shellTools } from './shell/index.ts'
 
 /**
@@ -9,8 +13,12 @@ import { shellTools } from './shell/index.ts'
  * `index.ts`; adding a folder is one line here.
  */
 export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
+  ...dataTools,
+  ...deviceTools,
   ...discoveryTools,
   ...fileTools,
+  ...machineTools,
   ...metaTools,
+  ...projectTools,
   ...shellTools,
 }

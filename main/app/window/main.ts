@@ -90,15 +90,6 @@ export function loadPage(): void {
   platform().window()?.load(pageAddress(readSwitches(), effectsOff()))
 }
 
-/** For a second launch: the window comes to the front. Without one it is just about to open, or to close. */
-export async function showWindow(): Promise<void> {
-  const window = platform().window()
-  if (!window) return
-  if ((await window.status()).minimized) window.restore()
-  window.show()
-  window.focus()
-}
-
 async function refuseToStart(index: string): Promise<void> {
   logLine('error', 'boot', `bundle incomplete — missing ${index}`)
   await platform().errorBox(

@@ -9,6 +9,7 @@ import { restoreMutants } from '../../agent/gates/mutation/restore.ts'
 import { platform } from '../../platform/index.ts'
 import { clearOldParts } from '../../services/files/part.ts'
 import { initLog, setLogLevel } from '../../services/log/log.ts'
+import { stopAll } from '../../services/processes/background.ts'
 import { OptionError } from './args.ts'
 import { red } from './colours.ts'
 import { printJournal, printJournals } from './journals.ts'
@@ -40,6 +41,7 @@ await Promise.all([
   learnersDone(),
   endHooksDone(),
 ])
+await stopAll()
 // What the run has left behind ends with the program, but its journal must be whole.
 const printed = new Promise((resolve) => process.stdout.write('', resolve))
 await withTimeout(Promise.all([recordsWritten(), ledgerWritten(), printed]), 1000, 'LATE').catch(() => {})

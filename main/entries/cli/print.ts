@@ -44,9 +44,10 @@ export function lineOf(event: AgentEvent, maxPrint: number): string {
 
 /** The figures of a run, which only its caller can time. */
 export function figures({ usage }: EventOf<'message_end'>, ms: number): string {
-  const { inputTokens, outputTokens, costUsd } = usage
+  const { inputTokens, outputTokens, costUsd, priceAssumed } = usage
+  const price = `${priceAssumed ? '≈' : ''}$${costUsd.toFixed(4)}`
   const seconds = (ms / 1000).toFixed(1)
-  return `${dim(`\n— ${inputTokens} in / ${outputTokens} out · $${costUsd.toFixed(4)} · ${seconds}s`)}\n`
+  return `${dim(`\n— ${inputTokens} in / ${outputTokens} out · ${price} · ${seconds}s`)}\n`
 }
 
 function mutationLine({ verdict, killed, ran, killRate, detail }: EventOf<'mutation_gate'>): string {

@@ -1,11 +1,17 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { GIT } from '../../../shared/bridge/git.ts'
+import type { WorktreeInfo } from '../../../shared/workspace/git.ts'
+import { addAllowedRoot } from '../../services/files/roots.ts'
 import { checkout, createBranch, listBranches } from '../../services/git/branches.ts'
 import { diff, stage } from '../../services/git/changes.ts'
 import { commit, log } from '../../services/git/commits.ts'
 import { identityInfo } from '../../services/git/identity.ts'
 import { init } from '../../services/git/init.ts'
 import { status } from '../../services/git/status.ts'
+import { createWorktree } from '../../services/git/worktrees/create.ts'
+import { listWorktrees, resolveWorktree } from '../../services/git/worktrees/list.ts'
+import { mergeWorktree } from '../../services/git/worktrees/merge.ts'
+import { removeWorktree } from '../../services/git/worktrees/remove.ts'
 import type { Forwards } from '../forwards.ts'
 import { strArg, textOf } from '../hub.ts'
 
@@ -27,6 +33,20 @@ export const git: Forwards<typeof GIT> = {
     return createBranch(folder(root), textOf(name), { startPoint, checkout: Boolean(given.checkout) })
   },
   gitIdentity: (root) => identityInfo(folder(root)),
+  worktreeList: async (root) => (await listWorktrees(folder(root))).map(opened),
+  async worktreeResolve(root, name) {
+    const found = await resolveWorktree(folder(root), textOf(name))
+    return found && opened(found)
+  },
+  worktreeCreate: async (root, name) => opened(await createWorktree(folder(root), textOf(name))),
+  worktreeRemove: (root, name, force) => removeWorktree(folder(root), textOf(name), force === true),
+  worktreeMerge: (root, name) => mergeWorktree(folder(root), textOf(name)),
+}
+
+/** A conversation may work in a worktree: the page shows its files like those of the workspace. */
+function opened(worktree: WorktreeInfo): WorktreeInfo {
+  addAllowedRoot(worktree.path)
+  return worktree
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string'

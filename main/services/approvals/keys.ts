@@ -24,6 +24,8 @@ const MULTI_TOKEN_CMDS = new Set([
   'cargo',
   'python',
   'pip',
+  'gh',
+  'glab',
 ])
 
 /** "cmd:" and the command's first word, or its first two: `git push --force` gives "cmd:git push". */

@@ -67,6 +67,23 @@ test('what the agent has changed comes back, untracked files and the index too',
   expect(repo.git('status', '--porcelain')).toBe(' M tracked\n?? untracked\n')
 })
 
+test.each(['assume-unchanged', 'skip-worktree'])(
+  'a file marked %s comes back, with its mark',
+  async (mark) => {
+    const repo = gitRepo({ changed: '1', removed: '1', other: '1' })
+    repo.git('update-index', `--${mark}`, 'changed', 'removed')
+    repo.put({ changed: 'mine', removed: 'mine' })
+    const { id } = await create(repo.root, '')
+
+    repo.put({ changed: 'theirs', other: 'theirs' })
+    rmSync(join(repo.root, 'removed'))
+    repo.git('add', 'other')
+    await restore(repo.root, id)
+    expect(['changed', 'removed', 'other'].map(repo.text)).toEqual(['mine', 'mine', '1'])
+    expect(repo.git('status', '--porcelain')).toBe('')
+  },
+)
+
 test('files in conflict are kept as they are', async () => {
   const repo = gitRepo({ a: '1\n' })
   repo.git('checkout', '-qb', 'other')

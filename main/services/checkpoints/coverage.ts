@@ -48,6 +48,23 @@ async function sizeOf(path: string): Promise<number> {
   }
 }
 
+/** The tracked files that git was told not to look at, such as settings with the user's own passwords. */
+export async function unwatchedFiles(run: RunGit): Promise<string[]> {
+  const marked = namesIn(await run(['ls-files', '-v', '-z'])).filter((line) => /^[a-zS] /.test(line))
+  // The marks of a sparse checkout are on files that are not there.
+  const isSparse = async () =>
+    (await run(['config', '--get', '--bool', '--default=false', 'core.sparseCheckout'])) === 'true\n'
+  return marked.length === 0 || (await isSparse()) ? [] : marked.map((line) => line.slice(2))
+}
+
+/** Has git look at these files again. */
+export async function watchFiles(run: RunGit, names: readonly string[]): Promise<void> {
+  if (names.length === 0) return
+  // One call takes only one of the marks away.
+  for (const mark of ['assume-unchanged', 'skip-worktree'])
+    await run(['update-index', `--no-${mark}`, '-z', '--stdin'], linesOf(names))
+}
+
 /** The submodules, of which a tree holds no files. One that was never fetched is an empty folder. */
 export async function submodules(run: RunGit, workspace: string, tree: string): Promise<string[]> {
   const folders = namesIn(await run(['ls-tree', '-r', '-d', '-z', tree]))
@@ -61,4 +78,6 @@ export async function submodules(run: RunGit, workspace: string, tree: string): 
   return names.filter((_, at) => fetched[at])
 }
 
+/** Names as git takes them. */
+export const linesOf = (names: readonly string[]): string => names.map((name) => `${name}\0`).join('')
 export const namesIn = (output: string): string[] => output.split('\0').filter(Boolean)

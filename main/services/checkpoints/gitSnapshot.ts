@@ -2,7 +2,7 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { CheckpointManifest } from '../../../shared/workspace/git.ts'
 import { git } from '../git/run.ts'
 import { logLine } from '../log/log.ts'
-import { namesIn, submodules, untrackedFiles } from './coverage.ts'
+import { linesOf, namesIn, submodules, untrackedFiles, unwatchedFiles, watchFiles } from './coverage.ts'
 import { folderOf } from './manifest.ts'
 import { gitIn, type RunGit, withOwnIndex } from './ownIndex.ts'
 
@@ -39,12 +39,14 @@ async function snapshot(
     return hashOf(run, 'commit-tree', tree, ...after, '-m', `varova-checkpoint: ${label}`)
   }
   // Side by side, because each of these reads the whole index.
-  const [head, staged, { files, leftOut }] = await Promise.all([
+  const [head, staged, { files, leftOut }, unwatched] = await Promise.all([
     hashOf(run, 'rev-parse', '--verify', 'HEAD'),
     stageTracked(run),
     untrackedFiles(run, workspace),
+    unwatchedFiles(run),
   ])
-  const lines = files.map((file) => `${file}\0`).join('')
+  await watchFiles(run, unwatched)
+  const lines = linesOf([...files, ...unwatched])
   if (lines) await run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], lines)
   const tree = await hashOf(run, 'write-tree')
 
@@ -82,6 +84,7 @@ export async function restoreCommit(workspace: string, manifest: CheckpointManif
     // First, because it fails while another git is at work, and then nothing has been changed.
     if (COMMIT.test(staged)) await restoreStaged(workspace, commit, staged)
     await withOwnIndex(workspace, folderOf(id), async (run) => {
+      await watchFiles(run, await unwatchedFiles(run))
       await run(['read-tree', '--reset', commit])
       // Files that are as they were keep their dates. Git calls it a failure when there are others.
       await run(['update-index', '-q', '--refresh']).catch(() => {})

@@ -1,5 +1,6 @@
 import { isUtf8 } from 'node:buffer'
-import { readFile, stat } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { isMissing } from './errorCode.ts'
 
 export interface FileText {
@@ -11,15 +12,34 @@ export interface FileText {
   isEditable: boolean
 }
 
-/** A whole file as text. Fails like the file system. */
+/** Reading more would hold up the whole program. */
+const MAX_BYTES = 32 * 1024 * 1024
+
+/** A whole file as text. Fails like the file system, with "EFBIG" where it is too large for that. */
 export async function readText(path: string): Promise<FileText> {
   const found = await stat(path)
   // A pipe would keep its reader waiting, and a device may never end. A folder has an error of its own.
   if (!found.isFile() && !found.isDirectory()) throw new Error('not a regular file')
-  const bytes = await readFile(path)
+  if (found.size > MAX_BYTES) throw tooLarge(path)
+  const bytes = await readBytes(path)
   const isBinary = bytes.includes(0)
   return { bytes, text: bytes.toString('utf8'), isBinary, isEditable: isUtf8(bytes) && !isBinary }
 }
+
+/** Some files of the system say that they are empty, and never end. */
+async function readBytes(path: string): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of createReadStream(path) as AsyncIterable<Buffer>) {
+    length += chunk.length
+    if (length > MAX_BYTES) throw tooLarge(path)
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}
+
+const tooLarge = (path: string): Error =>
+  Object.assign(new Error(`EFBIG: larger than ${MAX_BYTES} bytes, read '${path}'`), { code: 'EFBIG' })
 
 /** The same, but null when there is no file. */
 export async function readIfThere(path: string): Promise<FileText | null> {

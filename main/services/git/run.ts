@@ -19,7 +19,8 @@ export interface GitResult {
   timeoutMs: number
 }
 
-export interface GitOptions extends Partial<Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'input'>> {
+export interface GitOptions
+  extends Partial<Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'input' | 'signal'>> {
   /** Beside the program's own environment. */
   env?: NodeJS.ProcessEnv
   /** Set where the user has asked for just this: only then the repository's own hooks, filters and signing run. */

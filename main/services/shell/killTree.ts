@@ -18,3 +18,14 @@ export function killTree(child: ChildProcess, signal: NodeJS.Signals = 'SIGKILL'
     child.kill(signal)
   }
 }
+
+/** Whatever has left the group may hold the output open: that is waited for no longer than this. */
+const AFTER_KILL_MS = 1500
+
+/** The same, and the child's "close" comes in any case. */
+export function endTree(child: ChildProcess): void {
+  killTree(child)
+  setTimeout(() => {
+    for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.destroy()
+  }, AFTER_KILL_MS).unref()
+}

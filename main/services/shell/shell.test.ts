@@ -7,6 +7,7 @@ import { setConfineRoot } from '../files/roots.ts'
 import { setLogLevel } from '../log/log.ts'
 import { runCaptured } from './captured.ts'
 import { findOnPath } from './programPath.ts'
+import { pythonModuleAvailable } from './python.ts'
 import { runProgram } from './runProgram.ts'
 import { sanitizeSpawnEnv } from './spawnEnv.ts'
 import { safeTerminalCwd } from './terminalCwd.ts'
@@ -153,6 +154,13 @@ test('a terminal works inside the workspace', async () => {
   )
   await expect(safeTerminalCwd(join(ws, 'gone'))).rejects.toThrow(/^CWD_INVALID: ENOENT/)
   setConfineRoot(null)
+})
+
+test('a Python module is there when it can be imported, whatever lies in the folder', async () => {
+  vi.stubEnv('TMPDIR', tempFolder())
+  writeFileSync(join(process.env.TMPDIR ?? '', 'planted.py'), '')
+  const found = await Promise.all(['json', 'planted', 'no_such_module'].map(pythonModuleAvailable))
+  expect(found).toEqual([true, false, false])
 })
 
 test('a program is installed when it answers for its version', async () => {

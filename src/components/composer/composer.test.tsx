@@ -101,6 +101,14 @@ test('a message takes five images of a fair size', async () => {
   expect(store().notice).toBe('Image too large (max 5 MB)')
 })
 
+test('a picture that no model reads is refused, and said so', async () => {
+  render(<Composer />)
+  const drawing = new File(['<svg/>'], 'a.svg', { type: 'image/svg+xml' })
+  await act(async () => void fireEvent.paste(input(), { clipboardData: { files: [drawing] } }))
+  expect(document.querySelectorAll('img')).toHaveLength(0)
+  expect(store().notice).toMatch(/^This kind of picture/)
+})
+
 test('the arrow up brings back a message that nobody has answered', async () => {
   const user: ChatMessage = { id: 'u', role: 'user', content: 'Do it', timestamp: 1 }
   openConversation({ messages: [user, { ...user, id: 's', content: 'Faster', model: 'steer' }] })

@@ -39,6 +39,30 @@ const railLabels = () =>
 
 beforeEach(() => useAppStore.setState({ booted: true, rail: 'home' }))
 
+test('the program asks for a folder in the window, and again when there is none', async () => {
+  useAppStore.setState((s) => ({ settings: { ...s.settings, recentPaths: ['/work/lamp'] } }))
+  shell()
+  const { askFolder } = window as unknown as { askFolder(path: string, isMissing: boolean): Promise<unknown> }
+  const ask = (isMissing: boolean) => {
+    let answer: Promise<unknown> | undefined
+    act(() => {
+      answer = askFolder('/home/me', isMissing)
+    })
+    return answer
+  }
+  const typed = ask(true)
+  expect(screen.getByRole('alert').textContent).toBe('There is no such folder.')
+  fireEvent.change(screen.getByLabelText(/^Folder path/), { target: { value: '/srv' } })
+  fireEvent.click(screen.getByText('Open'))
+  expect(await typed).toBe('/srv')
+  const recent = ask(false)
+  fireEvent.click(screen.getByText('/work/lamp'))
+  expect(await recent).toBe('/work/lamp')
+  const none = ask(false)
+  fireEvent.click(screen.getByText('Cancel'))
+  expect(await none).toBeNull()
+})
+
 test('in Arabic the page turns at once, and the rail keeps its order', () => {
   shell()
   expect(railLabels()).toEqual(['Home', 'Workspace', 'More views', 'Live preview'])

@@ -84,6 +84,7 @@ function usageOf({ usage }: Run, { lastTurn }: LoopResult): RunUsage {
     cacheReadTokens,
     cacheCreationTokens,
     ...(lastTurn.estimated && { estimated: true }),
+    ...(lastTurn.priceAssumed && { priceAssumed: true }),
     runInput: usage?.inputTokens ?? 0,
     runOutput: usage?.outputTokens ?? 0,
     runCost: roundCost(usage?.costUsd ?? 0),

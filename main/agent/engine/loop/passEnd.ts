@@ -26,6 +26,8 @@ export function endAnswered(run: Run, loop: Loop, { stopReason }: StreamResult, 
   if (stopReason === 'end_turn' && !loop.options.silent && isWordless(text)) {
     finalText = silentStopFallback('the run ended without a written final answer')
     run.sink.notice('gate', '\n[final answer missing after repeated attempts — honest fallback written]\n')
+    // Nothing was said and nothing was done: that is no end of a task.
+    if (run.counters.toolCalls === 0) tellFailure(run, new Error('The model gave no answer.'))
   }
   return endLoop(loop, { finalText, stopReason })
 }

@@ -7,8 +7,8 @@ const MAX_FILE_CHARS = 8000
 /** No character takes more than three bytes a unit, so this always holds one character more than is kept. */
 const MAX_FILE_BYTES = (MAX_FILE_CHARS + 1) * 3
 
-/** A name in quotes, or whatever stands up to the next blank. */
-const MENTION = /@(?:["“”]([^"“”\n]{1,512})["“”]|(\S{1,512}))/g
+/** A name in quotes, or whatever stands up to the next blank, or to a mark with the next name behind it. */
+const MENTION = /@(?:["“”]([^"“”\n]{1,512})["“”]|(\S{1,512}?)(?=\s|$|(?:[,;:!?"'`]|[^\P{P}\p{ASCII}])@))/gu
 /** What punctuation may stand behind a name, in any script. */
 const MARKS_BEHIND = /[\p{P}\p{Cf}`]+$/u
 /** Marks that names seldom hold, with what follows: not every script has a blank there. */

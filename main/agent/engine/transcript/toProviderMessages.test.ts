@@ -134,6 +134,7 @@ test('files that the user names come with the message, those outside do not', as
   expect(await expanded(nothing)).toBe(nothing)
   for (let i = 0; i < 6; i++) writeFileSync(join(workspace, `${i}`), 'x')
   expect((await expanded('@0 @1 @2 @3 @4 @5')).match(/\[File/g)).toHaveLength(5)
+  expect((await expanded('@0,@1،@2')).match(/\[File/g)).toHaveLength(3)
 })
 
 test.each([

@@ -143,3 +143,8 @@ test.each<[string, ModelConfig, object[], object]>([
   expect(seen.text).toEqual(['Yes'])
   expect(seen.result?.kept?.parts).toEqual([{ own }, { text: 3 }])
 })
+
+test('a model that asks for tools without end is not listened to', async () => {
+  const calls = Array.from({ length: 1001 }, (_, index) => call(`c${index}`, 'read', '{}'))
+  expect((await read(...calls)).error).toMatchObject({ message: expect.stringContaining('over 1000 tools') })
+})

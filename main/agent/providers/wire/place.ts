@@ -4,7 +4,7 @@ import {
   PROVIDER_PRESETS,
   type ProviderPreset,
 } from '../../../../shared/models/providers.ts'
-import { presetOf, providerBaseUrl } from '../presets.ts'
+import { presetOf, providerBaseUrl } from '../../../../shared/models/presets.ts'
 import type { StreamArgs } from '../types.ts'
 
 /** What tells one place from another. */

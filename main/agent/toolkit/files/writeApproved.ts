@@ -2,6 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
+import { errorCode } from '../../../services/files/errorCode.ts'
 import { readIfThere } from '../../../services/files/readText.ts'
 import { replaceFile } from '../../../services/files/replaceFile.ts'
 import { noteTurnFileWrite } from '../../../services/turnWrites.ts'
@@ -23,6 +24,10 @@ export interface WriteFault {
   path: string
   error: unknown
 }
+
+/** What has become of a file that could not be written. Where it's no longer what it was, the error itself says so. */
+export const stateAfter = (error: unknown): string =>
+  errorCode(error) === '' ? '' : 'Nothing was written: the file is as it was.'
 
 /** Either the tool's answer, because nothing was written, or the files that could not be written. */
 export type WriteResult = { refused: ToolOutcome } | { refused: null; faults: WriteFault[] }

@@ -10,6 +10,8 @@ const MAX_BLANKS = 2
 const FINGERPRINT_MAX_FILE_LINES = 6000
 const FINGERPRINT_MAX_TARGET_LINES = 160
 const MIN_SIMILARITY = 0.9
+/** Comparing so much takes half a second. A text that needs more is not found. */
+const MAX_WORK = 50_000_000
 
 /** Where a file holds the old lines of an edit, from the top. At least one of them must not be blank. */
 export function findPlaces(
@@ -20,15 +22,25 @@ export function findPlaces(
   const filled = filledOf(sent)
   const target = filled.map((index) => sent[index] ?? '')
   const maxLength = lengthOf(filled) + MAX_BLANKS
-  const scan = (fits: LineMatch) =>
-    findRuns(file, target, fits).filter((place) => lengthOf(place) <= maxLength)
+  let work = 0
+  const scan = (fits: LineMatch, cost: (line: string, wanted: string) => number) => {
+    const runs = findRuns(file, target, (line, wanted) => {
+      work += cost(line, wanted)
+      return work <= MAX_WORK && fits(line, wanted)
+    })
+    // Of an unfinished search nobody knows whether a place is the only one.
+    return work > MAX_WORK ? [] : runs.filter((place) => lengthOf(place) <= maxLength)
+  }
 
-  const equal = scan((line, wanted) => line === wanted)
+  const equal = scan(
+    (line, wanted) => line === wanted,
+    () => 1,
+  )
   const isSmall = file.length <= FINGERPRINT_MAX_FILE_LINES && target.length <= FINGERPRINT_MAX_TARGET_LINES
   if (equal.length > 0 || !isSmall) return { places: equal.slice(0, MAX_PLACES), method: 'normalized' }
 
   const goes = edit.steps.flatMap(({ added, removed, value }) => (added ? [] : value.map(() => removed)))
-  const similar = scan(isSlipOf).filter((place) => {
+  const similar = scan(isSlipOf, (line, wanted) => 1 + (line.length * wanted.length) / 32).filter((place) => {
     const lines = place.map((at) => file[at] ?? '')
     // What is to be changed has to be there, and so has a line that tells this place from others.
     const isThere = lines.every(

@@ -109,3 +109,9 @@ test('says where the place was', () => {
     endLine: 4,
   })
 })
+
+test('a text that is almost everywhere is given up, instead of being looked for all day', () => {
+  const line = (end: string) => `${'a word, '.repeat(500)}${end}`
+  const file = Array(3000).fill(line(';')).join('\n')
+  expect(tolerantReplace(file, Array(100).fill(line(':')).join('\n'), 'new')).toMatchObject({ ok: false })
+})

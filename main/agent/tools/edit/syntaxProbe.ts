@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os'
 import { extname } from 'node:path'
 import { type ParserPlugin, parse } from '@babel/parser'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
+import { pickPython } from '../../../services/shell/python.ts'
 import { runProgram } from '../../../services/shell/runProgram.ts'
 import { bracketBalance } from './brackets.ts'
 
@@ -99,29 +100,10 @@ const PARSE_STDIN = [
 async function probePython(text: string): Promise<ProbeResult> {
   const python = await pickPython()
   if (python === null) return {}
-  const run = await runPython(python, PARSE_STDIN, 10_000, text)
+  const run = await runProgram(python, PARSE_STDIN, { cwd: tmpdir(), timeoutMs: 10_000, input: text })
   if (run.code === 0 || run.ended === 'failed') return {}
   const detail = `Command failed: ${python} ${PARSE_STDIN.join(' ')}\n${run.stderr}`.slice(0, 600).trimEnd()
   return {
     error: `Python syntax check failed after this edit (file NOT saved): ${detail}. Fix the syntax in new_string and retry.`,
   }
 }
-
-let python: Promise<string | null> | undefined
-
-/** The command that starts Python 3, looked for once in the life of the program. */
-function pickPython(): Promise<string | null> {
-  python ??= findPython()
-  return python
-}
-
-async function findPython(): Promise<string | null> {
-  for (const program of ['python3', 'python']) {
-    // Python 2 knows no `-I`.
-    if ((await runPython(program, ['-I', '--version'], 5000)).code === 0) return program
-  }
-  return null
-}
-
-const runPython = (program: string, args: string[], timeoutMs: number, input = '') =>
-  runProgram(program, args, { cwd: tmpdir(), timeoutMs, input, maxOutput: 1024 * 1024 })

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from 'node:fs'
+import { mkdirSync, symlinkSync, truncateSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
 import { createRunGates } from '../../gates/runGates.ts'
@@ -25,6 +25,19 @@ test('read_file reaches every line of a large file', async () => {
   expect(await read({ offset: 9000 })).toEqual([420, `9419| ${line}`])
   // As many whole lines as there is room for, and the next window begins behind them.
   expect(await read({ limit: 5000 })).toEqual([2622, '… [showing lines 1–2621; use offset to continue]'])
+})
+
+test('read_file shows some lines of a file that is too large to be read', async () => {
+  const { call, at } = toolWorkspace({ 'huge.log': numbered(5000) })
+  truncateSync(at('huge.log'), 400 * 1024 * 1024)
+  const { output } = await call('read_file', { path: 'huge.log', offset: 4000, limit: 1 })
+  expect(output).toBe('4000| line 4000\n… [showing lines 4000–4000; use offset to continue]')
+  expect((await call('edit_file', { path: 'huge.log', old_string: 'a', new_string: 'b' })).output).toMatch(
+    /^edit_file: file is too large .* Fix: work on it with a command/,
+  )
+  // It says that it is empty, and never ends.
+  if (process.platform === 'linux')
+    expect((await call('read_file', { path: '/proc/self/pagemap' })).output).toMatch(/^Binary file/)
 })
 
 test('read_file cuts what is too long and refuses what is no text', async () => {

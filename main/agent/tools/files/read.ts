@@ -1,6 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
+import { errorCode } from '../../../services/files/errorCode.ts'
+import { type LineWindow, readLineWindow } from '../../../services/files/lineWindow.ts'
 import { followLink, linkLabel } from '../../../services/files/links.ts'
 import { readText } from '../../../services/files/readText.ts'
 import { isRepoScanTarget, scanUntrustedText } from '../../gates/injectionScan.ts'
@@ -54,6 +56,8 @@ async function listedName(entry: Dirent, path: string, fence: string): Promise<s
 const orNone = (names: string[]): string[] => (names.length === 0 ? ['(none)'] : names)
 
 const READ_CAP_CHARS = 262_144
+/** More than that cannot be shown, whatever its letters are. */
+const MAX_WINDOW_BYTES = 4 * READ_CAP_CHARS
 const READ_DEFAULT_LIMIT = 2000
 const READ_MAX_LIMIT = 5000
 
@@ -67,25 +71,48 @@ export async function readFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
     return fail('Missing required parameter: path. Re-emit the call with "path" set to the file path.')
   const mayShow = await approveReadPath(path, ctx, 'read_file')
 
-  const file = await readText(path).catch((error: unknown) => fsFault(error, path, 'read'))
-  if ('what' in file) return coreFail('read_file', file.what, file.fix, pathResolveNote(args.path, path, ctx))
-  const { text } = file
-  if (file.isBinary)
-    return fail(
-      `Binary file — not displayed: ${path}. Use read_image for images or a dedicated PDF/data tool for binary formats.`,
-    )
-  // What cannot be written back as it was stays unread for the tools that write.
-  if (file.isEditable) getGuard(ctx.sessionId).recordRead(path, text)
-  markRepositoryText(path, text, ctx)
-  return ok(numberedWindow(mayShow ? text : maskSecretValues(text), args, mayShow))
+  const offset = Math.max(1, Math.floor(asNumber(args.offset, 1)))
+  const asked = Math.floor(asNumber(args.limit, READ_DEFAULT_LIMIT))
+  const limit = Math.min(Math.max(1, asked), READ_MAX_LIMIT)
+  try {
+    const { text, window } = await textAndWindow(path, { from: offset, count: limit }, mayShow, ctx)
+    if (text.includes('\0'))
+      return fail(
+        `Binary file — not displayed: ${path}. Use read_image for images or a dedicated PDF/data tool for binary formats.`,
+      )
+    markRepositoryText(path, text, ctx)
+    return ok(numbered(window, offset, mayShow))
+  } catch (error) {
+    const { what, fix } = fsFault(error, path, 'read')
+    return coreFail('read_file', what, fix, pathResolveNote(args.path, path, ctx))
+  }
 }
 
-function numberedWindow(text: string, args: ToolArgs, isWhole: boolean): string {
-  const lines = text.split('\n')
-  const offset = Math.max(1, Math.floor(asNumber(args.offset, 1)))
-  const limit = Math.floor(asNumber(args.limit, READ_DEFAULT_LIMIT))
-  const asked = lines.slice(offset - 1, offset - 1 + Math.min(Math.max(1, limit), READ_MAX_LIMIT))
-  const shown = linesThatFit(asked)
+/** The lines that were asked for, and the text of the whole file; of a very large one only that of the lines. */
+async function textAndWindow(
+  path: string,
+  range: { from: number; count: number },
+  mayShow: boolean,
+  ctx: ToolContext,
+): Promise<{ text: string; window: LineWindow }> {
+  const shown = (text: string) => (mayShow ? text : maskSecretValues(text))
+  try {
+    const { text, isEditable } = await readText(path)
+    // What cannot be written back as it was stays unread for the tools that write.
+    if (isEditable) getGuard(ctx.sessionId).recordRead(path, text)
+    const lines = shown(text).split('\n')
+    const end = range.from - 1 + range.count
+    return { text, window: { lines: lines.slice(range.from - 1, end), goesOn: end < lines.length } }
+  } catch (error) {
+    if (errorCode(error) !== 'EFBIG') throw error
+    const { lines, goesOn } = await readLineWindow(path, { ...range, maxBytes: MAX_WINDOW_BYTES }, ctx.signal)
+    const text = lines.join('\n')
+    return { text, window: { lines: shown(text).split('\n'), goesOn } }
+  }
+}
+
+function numbered({ lines, goesOn }: LineWindow, offset: number, isWhole: boolean): string {
+  const shown = linesThatFit(lines)
   const last = offset - 1 + shown.length
 
   const output = shown.map((line, index) => `${String(offset + index).padStart(4)}| ${line}`)
@@ -93,8 +120,9 @@ function numberedWindow(text: string, args: ToolArgs, isWhole: boolean): string 
     output.push(
       '[NOTE] Secret-looking file outside the workspace: values are MASKED. If the user explicitly asked for this file, ask them to approve the unmask prompt.',
     )
-  if (last < lines.length) output.push(`… [showing lines ${offset}–${last}; use offset to continue]`)
-  if (shown[0] !== asked[0]) output.push('… [file truncated at 256KB]')
+  if (goesOn || shown.length < lines.length)
+    output.push(`… [showing lines ${offset}–${last}; use offset to continue]`)
+  if (shown[0] !== lines[0]) output.push('… [file truncated at 256KB]')
   return output.join('\n')
 }
 

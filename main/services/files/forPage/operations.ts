@@ -10,6 +10,7 @@ import {
 } from 'node:fs/promises'
 import { dirname, parse, resolve } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
+import { isDiskFull } from '../errorCode.ts'
 import { assertAbs, assertSafePath, assertSafeWritePath, guardWriteOp } from '../guards.ts'
 import { replaceFile } from '../replaceFile.ts'
 import { confineActive, isInsideAnyRoot } from '../roots.ts'
@@ -51,7 +52,13 @@ export function writeFile(path: string, content: string): Promise<true> {
 export function createFile(path: string, content: string): Promise<true> {
   return shaped('CREATE', () =>
     guardWriteOp('createFile', path, async () => {
-      await writeText(await writablePlace(path), content, { flag: 'wx' })
+      const file = await writablePlace(path)
+      try {
+        await writeText(file, content, { flag: 'wx' })
+      } catch (error) {
+        if (isDiskFull(error)) await rm(file, { force: true })
+        throw error
+      }
       return true as const
     }),
   )

@@ -3,7 +3,7 @@ import { memo } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { formatReplyTime } from '../../../lib/format/durations.ts'
-import { formatUsd } from '../../../lib/format/money.ts'
+import { formatCost } from '../../../lib/format/money.ts'
 
 /** What a reply took: time, tokens and money. */
 export const UsageLine = memo(function UsageLine({ msg }: { msg: ChatMessage }) {
@@ -22,7 +22,7 @@ export const UsageLine = memo(function UsageLine({ msg }: { msg: ChatMessage }) 
               out: usage.outputTokens,
             })}
           </bdi>
-          <span>{formatUsd(usage.costUsd)}</span>
+          <span>{formatCost(usage)}</span>
         </>
       )}
     </div>

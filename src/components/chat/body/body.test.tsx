@@ -32,11 +32,12 @@ test('code that is still being written is a closed block, plain and without a bu
   }
 })
 
-test('no HTML, no script addresses; links open outside', () => {
+test('no HTML, no foreign picture, no script addresses; links open outside', () => {
   const { container } = draw(
-    '<img src=x onerror=alert(1)>\n\n[a](javascript:alert(1)) [b](https://example.org)',
+    '<img src=x onerror=alert(1)>\n\n![a badge](https://example.org/b.svg)\n\n[a](javascript:alert(1)) [b](https://example.org)',
   )
   expect(container.querySelector('img')).toBeNull()
+  screen.getByText('a badge')
   const [bad, good] = screen.getAllByText(/^[ab]$/)
   expect(bad?.getAttribute('href')).toBeNull()
   expect([good?.getAttribute('target'), good?.getAttribute('rel')]).toEqual(['_blank', 'noreferrer'])

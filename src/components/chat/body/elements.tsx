@@ -11,6 +11,8 @@ export const ELEMENTS: Components = {
   blockquote: ({ node, ...quote }) => <blockquote {...quote} dir="auto" />,
   code: ({ node, ...code }) => <code {...code} dir="ltr" />,
   details: ({ node, ...fold }) => <details {...fold} dir="auto" />,
+  // The page loads no picture from elsewhere: what it shows is said instead.
+  img: ({ alt }) => alt,
   li: ({ node, ...item }) => <li {...item} dir="auto" />,
   pre: CodeBlock,
   table: ({ node, ...table }) => (

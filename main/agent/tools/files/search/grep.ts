@@ -111,10 +111,14 @@ async function walkAndMatch({ root, glob }: Query, expression: RegExp, ctx: Tool
   return { engine: 'js-walker', ...found, links, isComplete: isComplete && found.isComplete }
 }
 
+/** Ripgrep's habit, which keeps its answers short. */
+const PASSED_OVER = '… [hidden, git-ignored and linked files were not searched — search_files reads them too]'
+
 async function finishGrep(root: string, found: Found, ctx: ToolContext) {
   const { engine, hits } = found
   const lines = [`${hits.length} match line(s) [engine: ${engine}]:`]
   if (hits.length === 0) lines[0] = `No matches (${engine}).`
+  if (hits.length === 0 && engine === 'ripgrep') lines.push(PASSED_OVER)
   for (const { file, line, text } of await hideValues(root, hits.slice(0, GREP_MAX_RESULTS), ctx))
     lines.push(
       `${engine === 'ripgrep' ? join(root, file) : normalize(file)}:${line}:${text}`.slice(0, SHOWN_CHARS),

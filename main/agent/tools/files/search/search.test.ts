@@ -107,7 +107,11 @@ test.each(['ripgrep', 'js-walker'])('search_grep searches with %s', async (engin
 
   expect(await grep({ pattern: 'two', glob: '*.ts' })).toMatch(/^1 match .*\n.*src\/app\.ts:1:two\(\);$/)
   expect(await grep({ pattern: 'foo(', literal: true })).toMatch(/^1 match line/)
-  expect(await grep({ pattern: 'TWO', case_sensitive: true })).toBe(`No matches (${engine}).`)
+  const none = await grep({ pattern: 'TWO', case_sensitive: true })
+  expect(none.split('\n')).toEqual([
+    `No matches (${engine}).`,
+    ...(engine === 'ripgrep' ? [expect.stringContaining('git-ignored')] : []),
+  ])
   const many = (await grep({ pattern: 'four' })).split('\n')
   expect([many[0], many.at(-1)]).toEqual([
     `5 match line(s) [engine: ${engine}]:`,

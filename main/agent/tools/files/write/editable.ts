@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
+import { errorCode } from '../../../../services/files/errorCode.ts'
 import { readText } from '../../../../services/files/readText.ts'
 import type { ToolContext, ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
@@ -42,13 +43,11 @@ export function refuseEdit(
   note?: string,
 ): ToolOutcome {
   const { retry, instead } = ADVICE[tool]
-  if (file.problem === 'unreadable')
-    return coreFail(
-      tool,
-      fsFault(file.error, path, 'read').what,
-      `call read_file on the exact path first (create it if it does not exist), then ${retry}`,
-      note,
-    )
+  if (file.problem === 'unreadable') {
+    const { what, fix } = fsFault(file.error, path, 'read')
+    const advice = `call read_file on the exact path first (create it if it does not exist), then ${retry}`
+    return coreFail(tool, what, errorCode(file.error) === 'EFBIG' ? fix : advice, note)
+  }
   if (file.problem === 'binary')
     return coreFail(
       tool,

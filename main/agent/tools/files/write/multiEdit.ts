@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
-import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
+import { stateAfter, writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { applyEdits, type FailedEdit, MAX_EDITS } from './applyEdits.ts'
@@ -48,6 +48,7 @@ export async function multiEdit(args: ToolArgs, ctx: ToolContext): Promise<ToolO
       TOOL,
       what,
       `${fix}; the destination must stay inside the workspace (or enable fullAccess)`,
+      stateAfter(fault.error),
     )
   }
   const report = [`Applied ${edits.length} edit(s) to ${path} (atomic — single write).`, ...edited.notes]

@@ -4,7 +4,7 @@ import { isRecord } from '../../../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { fail, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
-import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
+import { stateAfter, writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 import { applyEdits, type FailedEdit, MAX_EDITS } from './applyEdits.ts'
@@ -48,7 +48,9 @@ export async function multiFileEdit(args: ToolArgs, ctx: ToolContext): Promise<T
   const { faults } = result
   const isWritten = ({ path }: PlannedFile) => faults.every((fault) => fault.path !== path)
   const written = plan.filter(isWritten).map(({ path }) => `  ✓ ${path}`)
-  const failed = faults.map(({ path, error }) => `  ✗ ${path}: ${messageOf(error)}`)
+  const failed = faults.map(({ path, error }) =>
+    `  ✗ ${path}: ${messageOf(error)} ${stateAfter(error)}`.trimEnd(),
+  )
   const summary = `${TOOL}: ${written.length}/${plan.length} file(s) written atomically.`
   return { ok: faults.length === 0, output: [summary, ...written, ...failed].join('\n') }
 }

@@ -3,7 +3,7 @@ import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail, fsFault } from '../../../toolkit/failures.ts'
 import { getGuard } from '../../../toolkit/files/readGuard.ts'
-import { writeApproved } from '../../../toolkit/files/writeApproved.ts'
+import { stateAfter, writeApproved } from '../../../toolkit/files/writeApproved.ts'
 import { pathResolveNote, writeTarget } from '../../../toolkit/paths.ts'
 import { syntaxProbe } from '../../edit/syntaxProbe.ts'
 
@@ -42,7 +42,8 @@ export function writeFailure(
   note = '',
 ): ToolOutcome {
   const { what, fix } = fsFault(error, path, verb)
-  return coreFail(tool, what, `${fix}; the path must stay inside the workspace (or enable fullAccess)`, note)
+  const notes = [note, verb === 'write' ? stateAfter(error) : ''].filter(Boolean).join('\n')
+  return coreFail(tool, what, `${fix}; the path must stay inside the workspace (or enable fullAccess)`, notes)
 }
 
 const SHOWN_CHARS = 400

@@ -1,5 +1,5 @@
-import { fullAddress, withoutLogin } from '../../../shared/models/access.ts'
-import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from '../../../shared/models/providers.ts'
+import { fullAddress, withoutLogin } from './access.ts'
+import { isProviderId, PROVIDER_PRESETS, type ProviderPreset } from './providers.ts'
 
 /** Settings may name a provider that does not exist. */
 export function presetOf(provider: string): ProviderPreset | null {

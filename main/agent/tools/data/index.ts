@@ -1,0 +1,4 @@
+import type { ToolExecutor } from '../../toolkit/context.ts'
+
+/** Databases, audits of pages, and pictures. */
+export const dataTools: Record<string, ToolExecutor> = {}

@@ -1,0 +1,2 @@
+/** Arms the one check that nobody asks for. */
+export function scheduleAutoCheck(): void {}
