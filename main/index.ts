@@ -2,7 +2,9 @@ import { withTimeout } from '../shared/base/async.ts'
 import { APP_VERSION } from '../shared/base/version.ts'
 import { restoreMutants } from './agent/gates/mutation/restore.ts'
 import { serveRenderer } from './app/page/serve.ts'
+import { initShortcut } from './app/shortcut.ts'
 import { runSteps, type Step } from './app/steps.ts'
+import { destroyTray, initTray } from './app/tray.ts'
 import { pinStableUserData, refuseWithoutUserData } from './app/userData.ts'
 import { createWindow, loadPage } from './app/window/main.ts'
 import { createDesktopPlatform } from './platform/desktop.ts'
@@ -28,7 +30,7 @@ const answers = () => import('./app/answers.ts')
 const READY: Step[] = [
   ['page server', () => serveRenderer()],
   ['boot line', () => logLine('info', 'boot', bootLine())],
-  ['window', () => createWindow(endPageWork)],
+  ['window', () => createWindow(endPageWork, joinDesktop)],
   ['keystore', () => platform().keystore.load()],
   ['log level', () => setLogLevel(getSettings().logs.level)],
   ['allowed folder', ensureAppDataRoot],
@@ -54,10 +56,18 @@ if (await platform().singleInstance(() => void showWindow())) {
   process.on('unhandledRejection', (reason) =>
     logLine('error', 'main', `unhandledRejection: ${traceOf(reason)}`),
   )
-  platform().onQuit({ stops: () => runSteps(QUIT) })
+  platform().onQuit({ begins: destroyTray, stops: () => runSteps(QUIT) })
   await runSteps(READY)
 } else {
   platform().exit(0)
+}
+
+/** What the desktop has for us is read behind the first page, which should not wait for it. */
+function joinDesktop(): void {
+  void runSteps([
+    ['tray', initTray],
+    ['shortcut', initShortcut],
+  ])
 }
 
 async function endPageWork(): Promise<void> {

@@ -13,7 +13,12 @@ const MAIN_HALF = [
   ['main/services/*'],
   ['main/services/log'],
   ['main/services/files'],
-  ['main/services/projectTests.ts', 'main/services/workspaceMemory.ts', 'main/services/device.ts'],
+  [
+    'main/services/projectTests.ts',
+    'main/services/workspaceMemory.ts',
+    'main/services/device.ts',
+    'main/services/slash.ts',
+  ],
   ['main/services/approvals', 'main/services/safety', 'main/services/sessions', 'main/services/settings'],
   ['main/services/shell'],
   ['main/services/git'],

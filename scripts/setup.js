@@ -64,13 +64,14 @@ export function ensureBrowser() {
     stop('no Chromium-type browser found. Install Chromium, Chrome or Edge, or set VAROVA_BROWSER.')
 }
 
+/** A screen, its windows, its bus, notifications, a panel, the clipboard, mouse and keys. */
+const DESKTOP = ['Xvfb', 'openbox', 'dbus-daemon', 'dunst', 'xfce4-panel', 'xclip', 'xdotool']
+
 /** The tests open their windows on a screen of their own, which only Linux needs programs for. */
 export function ensureDisplay() {
   if (process.platform !== 'linux') return
   const folders = (process.env.PATH ?? '').split(delimiter)
-  const missing = ['Xvfb', 'openbox'].filter(
-    (name) => !folders.some((folder) => existsSync(join(folder, name))),
-  )
+  const missing = DESKTOP.filter((name) => !folders.some((folder) => existsSync(join(folder, name))))
   if (missing.length === 0) return
   if (canInstall()) install(missing.map((name) => name.toLowerCase()))
   else stop(`the tests open windows on a screen of their own. Install ${missing.join(' and ')}.`)

@@ -25,6 +25,8 @@ export interface ChatMessage {
   code?: FailureCode
   /** Of a notice, as the engine named it. */
   noticeKind?: string
+  /** How often the same has happened, for a notice that counts. */
+  times?: number
   toolName?: string
   toolCallId?: string
   resultOk?: boolean

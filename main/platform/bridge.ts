@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/base/messageOf.ts'
 import type { Session } from './chromium/cdp.ts'
 import { toProgram } from './origin.ts'
 import bridgeScript from './page/bridge.js?raw'
-import type { RequestHandler, WindowOptions } from './types.ts'
+import type { RequestHandler, Sender, WindowOptions } from './types.ts'
 
 /** What the page's script reports besides requests. */
 export interface PageNotes {
@@ -29,6 +29,8 @@ interface Document {
 }
 
 const BINDING = '__varova'
+/** Answered here: only the browser knows where a file of the page lies. */
+const FILE_PATH = 'plm:file:path'
 
 /** Carries requests and pushes between the page and the handlers. */
 export function openBridge(
@@ -63,7 +65,12 @@ export function openBridge(
     else notes[target as keyof PageNotes]?.(rest[0] as never)
   })
 
-  const options = { binding: BINDING, ...bridge, accelerators: Object.keys(accelerators) }
+  const options = {
+    binding: BINDING,
+    ...bridge,
+    filePathChannel: FILE_PATH,
+    accelerators: Object.keys(accelerators),
+  }
   const source = `(() => {${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})})()`
   session.tell('Runtime.addBinding', { name: BINDING })
   const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
@@ -76,12 +83,28 @@ export function openBridge(
 
   async function answer(from: Document, id: number, channel: string, args: unknown[]): Promise<void> {
     try {
-      const handler = handlers.get(channel)
+      const handler =
+        channel === FILE_PATH ? (_: Sender, file: unknown) => pathOf(from, file) : handlers.get(channel)
       if (!handler) throw new Error(`No handler is registered for '${channel}'`)
       const value = await handler({ url, topFrame: true }, ...args)
       post(from, JSON.stringify(value === undefined ? [id, true] : [id, true, value]))
     } catch (error) {
       post(from, JSON.stringify([id, false, messageOf(error)]))
+    }
+  }
+
+  /** Empty for a file that the page has made itself. */
+  async function pathOf({ receiver }: Document, number: unknown): Promise<string> {
+    const { result } = await session.send('Runtime.callFunctionOn', {
+      ...(receiver && { objectId: receiver }),
+      functionDeclaration: 'function (number) { return this.file(number) }',
+      arguments: [{ value: number }],
+    })
+    const { objectId = '' } = result
+    try {
+      return (await session.send('DOM.getFileInfo', { objectId })).path
+    } finally {
+      session.tell('Runtime.releaseObject', { objectId })
     }
   }
 

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { withTimeout } from '../../shared/base/async.ts'
@@ -7,11 +8,11 @@ import { addHandler } from './headless.ts'
 import { singleInstance } from './instance.ts'
 import { pageDialogs } from './pageDialogs.ts'
 import { commonPaths } from './paths.ts'
-import { noSurroundings } from './surroundings.ts'
 import { createKeystore } from './system/keystore.ts'
 import { linux } from './system/linux.ts'
 import { mac } from './system/mac.ts'
 import { windows } from './system/windows.ts'
+import { systemSurroundings } from './systemSurroundings.ts'
 import type { Done, Log, PageHandler, Platform, QuitSteps, RequestHandler } from './types.ts'
 import { type BrowserWindow, openWindow } from './window.ts'
 
@@ -113,6 +114,7 @@ export function createDesktopPlatform(log: Log): Platform {
         openExternal: (url: string) => void openExternal(url),
         startFailed: (said: string) => void refuseToStart(whyNoWindow(executable, said)),
         browserDied: tellBrowserDied,
+        surroundings: system.surroundings,
       }
       window = openWindow(options, events, host, browserEnded)
       browserEnded = window.ended
@@ -136,8 +138,22 @@ export function createDesktopPlatform(log: Log): Platform {
     reveal: system.reveal,
     trash: system.trash,
     canOpenPages: () => false,
-    ...noSurroundings,
+    ...systemSurroundings(system, openWindowNow, log),
+    relaunch() {
+      // At the very end: the next launch must not find this one still there.
+      process.on('exit', () => startAnew())
+      void quit()
+      return { ok: true }
+    },
   }
+}
+
+function startAnew(): void {
+  const [program, ...args] = process.argv
+  spawn(program ?? process.execPath, [...process.execArgv, ...args], {
+    detached: true,
+    stdio: 'ignore',
+  }).unref()
 }
 
 function whyNoWindow(executable: string | null, said: string): string {

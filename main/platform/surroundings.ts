@@ -4,7 +4,7 @@ import type { Bounds, Done } from './types.ts'
 export interface Surroundings {
   notify(notice: Notice): Promise<Done>
   notificationState(): Promise<'granted' | 'denied' | 'unsupported'>
-  /** Fails where the desktop has no place for icons, such as a tray. */
+  /** Fails where there can be no icon at all; `shown` tells whether the desktop has a place for it just now. */
   tray(icon: TrayIcon): Promise<Done<Removable>>
   /** Runs whenever the keys, such as "Ctrl+Alt+K", are pressed, whichever window has the focus. */
   globalShortcut(keys: string, run: () => void): Promise<Done<Removable>>
@@ -41,7 +41,7 @@ export interface TrayIcon {
   /** Null is a line between two groups. */
   menu: readonly ({ label: string; run(): void } | null)[]
   onClick(): void
-  /** False when nothing shows the icon any more, true when something does again. */
+  /** True as soon as something shows the icon, false when nothing does any more. Panels come and go. */
   shown(isShown: boolean): void
 }
 
@@ -49,11 +49,23 @@ export interface Removable {
   remove(): void
 }
 
-/** In pixels of the screen. */
+/** Measured as windows are. */
 export interface Display {
   bounds: Bounds
   /** Without the panels of the desktop. */
   workArea: Bounds
+  /** How many pixels of the screen make one of these, such as 2 on a very fine one. */
+  scale: number
+}
+
+/** Where a display lies in pixels of the screen. */
+export function pixelsOf({ bounds: { x, y, width, height }, scale }: Display): Bounds {
+  return {
+    x: Math.round(x * scale),
+    y: Math.round(y * scale),
+    width: Math.round(width * scale),
+    height: Math.round(height * scale),
+  }
 }
 
 export interface ProcessFigures {

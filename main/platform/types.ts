@@ -140,9 +140,12 @@ export interface MainWindow {
   /** The address of the page; empty before the first `load`. */
   url(): string
   show(): void
-  /** Off the screen until `show`. */
+  /** Off the screen until `show`, and out of the lists of windows where the system can do that. Its page works on. */
   hide(): void
+  /** To the front, whichever program has it now. */
   focus(): void
+  /** Into the middle of the main screen. */
+  centre(): void
   minimize(): void
   maximize(): void
   /** From minimised to what it was before; from maximised to its normal size. */

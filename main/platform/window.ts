@@ -6,9 +6,25 @@ import { type Browser, startBrowser } from './chromium/process.ts'
 import { prepareProfile } from './chromium/profile.ts'
 import { keepPage } from './keepPage.ts'
 import { answerRequests, hasOrigin, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
-import type { Log, MainWindow, PageHandler, RequestHandler, WindowEvents, WindowOptions } from './types.ts'
+import type { SystemSurroundings } from './system/types.ts'
+import type {
+  Display,
+  Log,
+  MainWindow,
+  PageHandler,
+  RequestHandler,
+  WindowEvents,
+  WindowOptions,
+} from './types.ts'
 import { keepOneWindow, reportPage } from './windowEvents.ts'
-import { centre, readWindow, type WindowPlace, watchWindow } from './windowWatch.ts'
+import {
+  centre,
+  readDisplays,
+  readWindow,
+  type WindowPlace,
+  type WindowWatch,
+  watchWindow,
+} from './windowWatch.ts'
 
 const LEAVE_MS = 1000
 
@@ -23,11 +39,15 @@ export interface WindowHost {
   openExternal(url: string): void
   /** There is no browser, or it ended before there was a window. */
   startFailed(said: string): void
+  surroundings(): Promise<Pick<SystemSurroundings, 'hideWindow' | 'showWindow'>>
   /** The browser ended with its window still open. Settles when the user knows. */
   browserDied(): Promise<void>
 }
 
 export interface BrowserWindow extends MainWindow {
+  displays(): Promise<Display[]>
+  /** The browser's processes, with the seconds of work that each has done. */
+  processes(): Promise<{ id: number; cpuTime: number }[]>
   send(channel: string, payload: unknown): void
   /** Closes it without a question, once its page has had a moment to save what it has. */
   leave(): Promise<void>
@@ -57,7 +77,9 @@ export function openWindow(
   let destroyed = false
   let hidden = false
   let focused = false
-  let stopWatch = () => {}
+  let watch: WindowWatch | undefined
+  /** Hiding and showing, one after the other. */
+  let placed: Promise<unknown> = Promise.resolve()
 
   let tellGone = () => {}
   const gone = new Promise<void>((resolve) => {
@@ -66,7 +88,11 @@ export function openWindow(
 
   const events: WindowEvents = {
     ...given,
-    closeAsked: () => leaving || given.closeAsked(),
+    closeAsked() {
+      // Where it stands now is where it should open again.
+      watch?.look()
+      return leaving || given.closeAsked()
+    },
     loaded(url) {
       address = url
       given.loaded(url)
@@ -134,8 +160,8 @@ export function openWindow(
       if (targetId === id) events.pageGone(status, errorCode)
     })
     reportPage(session, id, events)
-    const watch = watchWindow(session, options, events)
-    stopWatch = watch.stop
+    const watching = watchWindow(session, options, events)
+    watch = watching
     bridge = openBridge(
       session,
       id,
@@ -144,10 +170,10 @@ export function openWindow(
       {
         menu: (key) => events.menu(options.accelerators[key] ?? ''),
         open: openElsewhere,
-        resize: watch.resized,
+        resize: watching.resized,
         focus(has) {
           focused = has
-          watch.focused(has)
+          watching.focused(has)
         },
         failed: (error) => events.bridgeFailed('page/bridge.js', error),
       },
@@ -174,7 +200,7 @@ export function openWindow(
     if (destroyed) return
     destroyed = true
     tellGone()
-    stopWatch()
+    watch?.stop()
     void browser?.end()
     given.closed()
   }
@@ -208,32 +234,51 @@ export function openWindow(
       const { id: windowId } = await readWindow(session)
       await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
     })
-  const restore = () => {
-    hidden = false
-    setState('normal')
+
+  /** By the system, which alone can take a window away; else by the browser, which can make it small. */
+  function place(how: 'hideWindow' | 'showWindow', otherwise: () => void): void {
+    placed = placed
+      .then(async () => {
+        const browser = (await processes()).find(({ type }) => type === 'browser')
+        return browser && (await (await host.surroundings())[how](browser.id))
+      })
+      .catch((error) => host.log('debug', 'desktop', `${how}: ${messageOf(error)}`))
+      .then((done) => done || otherwise())
   }
+  async function processes() {
+    await opening
+    return (await browser?.connection.browser.send('SystemInfo.getProcessInfo'))?.processInfo ?? []
+  }
+  const bringToFront = () => withPage(({ session }) => session.tell('Page.bringToFront'))
 
   return {
     load,
     reload: (ignoreCache) => withPage(({ session }) => session.tell('Page.reload', { ignoreCache })),
     url: () => toProgram(address),
     show() {
-      if (hidden) restore()
-      withPage(({ session }) => session.tell('Page.bringToFront'))
+      if (hidden) place('showWindow', () => setState('normal'))
+      hidden = false
+      bringToFront()
     },
     hide() {
+      if (hidden) return
       hidden = true
-      setState('minimized')
+      place('hideWindow', () => setState('minimized'))
     },
-    focus: () => withPage(({ session }) => session.tell('Page.bringToFront')),
+    focus: () => place('showWindow', bringToFront),
+    centre: () => withPage(({ session }) => centre(session)),
     minimize: () => setState('minimized'),
     maximize: () => setState('maximized'),
-    restore,
+    restore: () => setState('normal'),
     close() {
       if (!destroyed && given.closeAsked()) void leave()
     },
     destroy: closed,
     isDestroyed: () => destroyed,
+    async displays() {
+      return readDisplays((await opening).session)
+    },
+    processes,
     async status() {
       const { session } = await opening
       const { bounds, state } = await readWindow(session)

@@ -1,11 +1,13 @@
 import type { Session } from './chromium/cdp.ts'
-import type { Bounds, WindowEvents, WindowOptions } from './types.ts'
+import type { Bounds, Display, WindowEvents, WindowOptions } from './types.ts'
 
 const SETTLED_MS = 300
 const PULSE_MS = 1000
 const HUNG_MS = 5000
 
 export interface WindowWatch {
+  /** The window may have moved. */
+  look(): void
   resized(): void
   focused(has: boolean): void
   stop(): void
@@ -69,6 +71,7 @@ export function watchWindow(session: Session, options: WindowOptions, events: Wi
   }
 
   return {
+    look: () => void readBounds(),
     resized() {
       void readBounds()
       clearTimeout(settling)
@@ -107,6 +110,18 @@ export async function centre(session: Session): Promise<void> {
   const left = Math.round(availLeft + (availWidth - width) / 2)
   const top = Math.round(availTop + (availHeight - height) / 2)
   await session.send('Browser.setWindowBounds', { windowId: window.id, bounds: { left, top, width, height } })
+}
+
+/** The main one comes first. */
+export async function readDisplays(session: Session): Promise<Display[]> {
+  const { screenInfos } = await session.send('Emulation.getScreenInfos')
+  return screenInfos
+    .sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+    .map(({ left, top, width, height, availLeft, availTop, availWidth, availHeight, devicePixelRatio }) => ({
+      bounds: { x: left, y: top, width, height },
+      workArea: { x: availLeft, y: availTop, width: availWidth, height: availHeight },
+      scale: devicePixelRatio,
+    }))
 }
 
 async function mainScreen(session: Session) {

@@ -1,9 +1,14 @@
 import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/base/messageOf.ts'
+import type { Reply } from '../../shared/bridge/member.ts'
+import { assertSafePath, assertSafeWritePath } from './files/guards.ts'
+import { isFolder } from './files/isFolder.ts'
 import { readIfThere } from './files/readText.ts'
 import { realLocation } from './files/realLocation.ts'
 import { replaceFile } from './files/replaceFile.ts'
 import { isInside } from './files/roots.ts'
+import { auditAppend } from './log/audit.ts'
 
 const NAME = 'MEMORY.md'
 
@@ -21,13 +26,59 @@ export function updateMemory(workspace: string, change: (text: string) => string
 }
 
 async function changeFile(workspace: string, change: (text: string) => string): Promise<void> {
-  const place = await realLocation(join(workspace, NAME))
-  // The folder may be somebody else's work, and a link in it lead anywhere.
-  if (!place || !isInside(await realpath(workspace), place.path))
-    throw new Error(`${NAME} leads out of the workspace`)
-  const found = await readIfThere(place.path)
+  const path = await placeIn(workspace)
+  const found = await readIfThere(path)
   if (found && !found.isEditable) throw new Error(`${NAME} is not a text in UTF-8`)
   const text = found?.text ?? ''
   const changed = change(text)
-  if (changed !== text) await replaceFile(place.path, changed)
+  if (changed !== text) await replaceFile(path, changed)
+}
+
+/** The folder may be somebody else's work, and a link in it lead anywhere. */
+async function placeIn(workspace: string): Promise<string> {
+  const place = await realLocation(join(workspace, NAME))
+  if (!place || !isInside(await realpath(workspace), place.path))
+    throw new Error(`${NAME} leads out of the workspace`)
+  return place.path
+}
+
+const NOT_FOUND = { ok: false, error: 'WORKSPACE_NOT_FOUND' } as const
+
+/** For the page, which names the workspace. A file that is not there yet is empty. */
+export async function readWorkspaceMemory(workspace: string): Promise<Reply<{ content: string }>> {
+  let folder: string
+  try {
+    folder = assertSafePath(workspace.trim(), 'workspace')
+  } catch {
+    return NOT_FOUND
+  }
+  if (!(await isFolder(folder))) return NOT_FOUND
+  try {
+    return { ok: true, content: (await readIfThere(await placeIn(folder)))?.text ?? '' }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+/** Puts what the user has written in place of the file. */
+export async function writeWorkspaceMemory(
+  workspace: string,
+  content: string,
+): Promise<Reply<{ path: string }>> {
+  let folder = ''
+  try {
+    folder = assertSafePath(workspace.trim(), 'workspace')
+    if (!(await isFolder(folder))) return NOT_FOUND
+    await assertSafeWritePath(join(folder, NAME))
+  } catch (refusal) {
+    const error = messageOf(refusal)
+    auditAppend('fs_block', { op: 'memory_write', path: workspace.slice(0, 300), error })
+    return folder ? { ok: false, error } : NOT_FOUND
+  }
+  try {
+    await updateMemory(folder, () => content)
+    return { ok: true, path: join(folder, NAME) }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
 }

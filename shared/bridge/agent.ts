@@ -49,9 +49,11 @@ export interface ReviewResult {
   error?: string
 }
 
+/** A command file: what follows its "/name" goes into its text, which the agent then reads. */
 export interface SlashCommand {
   name: string
-  description: string
-  source: string
+  /** Its first line. */
+  description?: string
+  source: 'user' | 'workspace'
   path: string
 }

@@ -63,7 +63,11 @@ type Subscribe<Member> =
 /** The page's only way to the main half, at `window.varova`. */
 export type Bridge = {
   readonly [Member in Exclude<keyof Requests, 'aiComplete'>]: Ask<Requests[Member]>
-} & { readonly [Member in keyof Pushes]: Subscribe<Pushes[Member]> } & { readonly aiComplete: AiComplete }
+} & { readonly [Member in keyof Pushes]: Subscribe<Pushes[Member]> } & {
+  readonly aiComplete: AiComplete
+  /** Where a file lies that the user has dropped or chosen; empty for one that the page has made. */
+  readonly filePath: (file: File) => Promise<string>
+}
 
 interface AiComplete {
   /** The answer itself; a failure rejects. */

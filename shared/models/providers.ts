@@ -90,6 +90,8 @@ export interface ProviderPreset {
   models: readonly string[]
   /** The known ids, written as the provider's own API writes them. */
   catalogue: readonly string[]
+  /** The one that makes pictures, where the provider has any. */
+  imageModel?: string
 }
 
 /** What the chat protocol has in common. Each provider says what differs. */
@@ -161,6 +163,7 @@ export const PROVIDER_PRESETS: Readonly<Record<ProviderId, ProviderPreset>> = {
     },
     back: 'items',
     envKey: 'OPENAI_API_KEY',
+    imageModel: 'gpt-image-1',
     models: ['gpt-6.1-terra', 'gpt-6.1-sol', 'gpt-6-astra', 'gpt-6-luna', 'gpt-5.5', 'gpt-5.3-codex'],
     catalogue: [
       'gpt-6.1-sol',

@@ -27,6 +27,8 @@ type StreamEvent =
   | { type: 'heartbeat'; phase: 'preparing' | 'streaming' | 'compacting' }
   | { type: 'text_delta'; text: string }
   | { type: 'think_delta'; text: string }
+  /** Whose words follow, where that is not the model that the run began with, or is that one again. */
+  | { type: 'answering'; provider: string; model: string }
   | { type: 'error'; message: string; code?: FailureCode }
   | { type: 'aborted' }
   | { type: 'message_end'; usage: RunUsage; stopReason: string; thinkMs?: number }

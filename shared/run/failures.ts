@@ -9,6 +9,8 @@ export type ProviderErrorKind =
   | 'bad_request'
   /** The conversation is longer than the model can read. */
   | 'context_full'
+  /** What answers at the address is no model: a page to log in, or the way to another address. */
+  | 'wrong_address'
   | 'network'
   | 'content_filter'
   | 'refusal'

@@ -21,3 +21,7 @@ export function originOf(row: ChatMessage): RowOrigin {
 /** How the engine has always begun what it says in the user's place. */
 const ENGINE_TEXT =
   /^\s*\[(?:compacted context|previous running summary|conversation auto-compacted|tool result|active goal|newer messages)/i
+
+/** Which model has spoken, as "provider/model". Other rows have a tag there, such as "review". */
+export const speakerOf = ({ model }: ChatMessage): string | undefined =>
+  model?.includes('/') ? model : undefined

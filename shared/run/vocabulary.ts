@@ -35,9 +35,11 @@ export const RUN_ERROR_TEXT = {
   },
 } as const
 
+/** A text in both languages of the page. */
+export type Bilingual = { readonly en: string; readonly ar: string }
+
 /** The text in the user's language. */
-export const localize = (text: { en: string; ar: string }, language: string): string =>
-  language === 'ar' ? text.ar : text.en
+export const localize = (text: Bilingual, language: string): string => (language === 'ar' ? text.ar : text.en)
 
 /** Another provider is tried only when the setting is exactly `true`. */
 export const ALLOW_MODEL_FAILOVER_DEFAULT = false

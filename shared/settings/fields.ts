@@ -34,11 +34,19 @@ export const PREVIEW_DEFAULTS = {
 }
 const preview = { defaults: PREVIEW_DEFAULTS }
 
-/** The profile in which commands are to run; null means on this machine, as it is. */
-const isolationProfile: Reader<string | null> = {
+/** Where commands are to run. A profile that nobody knows runs nowhere, so its name stays as it is stored. */
+export interface Isolation {
+  profile: string
+  networkMode: string
+}
+
+/** Null means on this machine, as it is. */
+const isolation: Reader<Isolation | null> = {
   read(stored) {
-    const profile = isRecord(stored) ? trimmedText(stored.profile) : ''
-    return profile === '' || profile === 'none' ? null : profile
+    if (!isRecord(stored)) return null
+    const profile = trimmedText(stored.profile)
+    if (profile === '' || profile === 'none') return null
+    return { profile, networkMode: trimmedText(stored.networkMode) || 'none' }
   },
 }
 
@@ -98,7 +106,7 @@ export const agentFields = {
   allowModelFailover: field('agent.allowModelFailover', { read: normalizeAllowModelFailover }),
   allowDangerousCommands: field('agent.allowDangerousCommands', onlyTrue),
   networkAllowlist: field('agent.networkAllowlist', wordList),
-  isolation: field('agent.isolation', isolationProfile),
+  isolation: field('agent.isolation', isolation),
 }
 
 /**

@@ -1,23 +1,36 @@
 import type { LucideIcon } from 'lucide-react'
+import type { Bridge } from '../../shared/bridge/index.ts'
 import type { Text } from '../i18n/dictionary.ts'
-// Types are all that commands take from the store: it asks them what a typed word means, so they stand below it.
+// Types are all that the table takes from the store: that asks it what a typed word means, so it stands below.
 import type { AppStore } from '../store/appStore.ts'
+import type { Surface } from '../store/state/view.ts'
+import { tell } from '../store/tell.ts'
 
 /** Something that the user can tell the program to do. */
 export interface Command {
   /** What every list calls it. */
   label: Text
   icon: LucideIcon
-  /** Works in the whole window. */
+  /** Works in the whole window. The caps "Ctrl+Shift+F" are written from it. */
   keys?: Keys
   /** Typed as "/word". What follows it is the argument. */
   slash?: string
-  /** The view, panel or dialog that it opens. Where the window has none, the command is not offered. */
+  /** The pictures beside a typed word go with it. Other commands leave them where they are. */
+  takesImages?: true
+  /** Not offered while the window has no such view, panel or dialog ... */
   opens?: Surface
-  /** False while it makes no sense, such as compacting during a run. */
+  /** ... or the main half does not answer this member. */
+  needs?: keyof Bridge
+  /** False when it makes no sense now, such as compacting during a run. */
   when?(store: AppStore): boolean
-  run(store: AppStore, argument: string): unknown
+  run: Run
 }
+
+/** Gets the store as it is at that moment. After an await, `store.now()` has the values. */
+export type Run = (store: AppStore, argument: string, images: string[], offers: Offers) => unknown
+
+/** Whether a typed word does something now. For a command that speaks of the others. */
+export type Offers = (word: string) => boolean
 
 /** Pressed with Control or Command. */
 export interface Keys {
@@ -28,13 +41,14 @@ export interface Keys {
   small?: true
 }
 
-type Surface =
-  | 'modelPicker'
-  | 'palette'
-  | 'preview'
-  | 'search'
-  | 'settings'
-  | 'shortcuts'
-  | 'skills'
-  | 'terminal'
-  | 'workspace'
+/** What needs more than a line: in a file of its own, fetched when it is first run. It exports `run`, or this name. */
+export const later =
+  <Name extends string = 'run'>(load: () => Promise<Record<Name, Run>>, name = 'run' as Name): Run =>
+  async (...call) =>
+    (await load())[name](...call)
+
+/** What needs an open folder. Without one, the user is told. */
+export const inFolder =
+  (run: Run): Run =>
+  (store, ...call) =>
+    store.workspace ? run(store, ...call) : tell(store.now, 'Open a folder first', 'افتح مجلداً أولاً')

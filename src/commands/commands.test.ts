@@ -1,10 +1,16 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { openConversation, rows } from '../../test/support/page/conversation.ts'
+import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../store/appStore.ts'
-import { pressedCommand, typedCommand } from './find.ts'
+import { capsOf, commandOf, pressedCommand } from './find.ts'
 import { isOffered, runCommand } from './run.ts'
-import { COMMANDS } from './table.ts'
+import { COMMANDS, type CommandId } from './table.ts'
 
 const store = useAppStore.getState
+
+vi.mock('../../shared/bridge/unanswered.ts', () => ({
+  isAnswered: (member: string) => member !== 'dnaClear',
+}))
 
 test.each<[KeyboardEventInit, string | undefined]>([
   [{ key: 'K', ctrlKey: true, shiftKey: true }, 'togglePalette'],
@@ -13,7 +19,7 @@ test.each<[KeyboardEventInit, string | undefined]>([
   [{ key: 's', metaKey: true }, 'saveAll'],
   [{ key: 'S', metaKey: true }, undefined],
   [{ key: 'f', ctrlKey: true }, undefined],
-  [{ key: 'F', ctrlKey: true, shiftKey: true }, 'openSearch'],
+  [{ key: 'F', ctrlKey: true, shiftKey: true }, 'toggleSearch'],
   [{ key: 's' }, undefined],
   // The same keys while the keyboard writes Arabic.
   [{ key: 'س', code: 'KeyS', ctrlKey: true }, 'saveAll'],
@@ -31,7 +37,7 @@ test.each([
   ['/', undefined],
   ['compact', undefined],
 ])('the message %j: %o', (text, command) => {
-  expect(typedCommand(text)).toEqual(command)
+  expect(commandOf(text)).toEqual(command)
 })
 
 test('no key and no word means two commands', () => {
@@ -41,10 +47,42 @@ test('no key and no word means two commands', () => {
   expect([new Set(keys).size, new Set(words).size]).toEqual([keys.length, words.length])
 })
 
-test('a command without its surface does nothing, nor does one that makes no sense now', async () => {
+test.each<[CommandId, string | undefined]>([
+  ['toggleSearch', 'Ctrl+Shift+F'],
+  ['newSession', 'Ctrl+N'],
+  ['toggleTerminal', 'Ctrl+`'],
+  ['undo', undefined],
+])('the caps of %s: %s', (id, caps) => {
+  expect(capsOf(id)).toBe(caps)
+})
+
+test('a command is not offered without its surface or its answer, nor while it makes no sense', async () => {
   useAppStore.setState({ surfaces: ['palette'], running: true })
-  expect([isOffered('openSettings', store()), isOffered('compact', store())]).toEqual([false, false])
+  const commands: CommandId[] = ['openSettings', 'dnaForget', 'compact', 'openPalette']
+  expect(commands.filter((id) => isOffered(id, store()))).toEqual(['openPalette'])
   await runCommand('openSettings', store())
   await runCommand('openPalette', store())
   expect(store()).toMatchObject({ settingsOpen: false, paletteOpen: true })
+})
+
+test('a typed word whose surface is missing says so, and nothing else happens', async () => {
+  openConversation()
+  useAppStore.setState({ surfaces: [] })
+  expect(await store().sendMessage('/Terminal now')).toBe(true)
+  expect(store()).toMatchObject({ notice: '/terminal is not available yet.', terminalOpen: false })
+  expect([rows(), fakeBridge.calls('agentRun')]).toEqual([[], []])
+})
+
+test('/mode goes round, and says what holds now', async () => {
+  const said = []
+  for (let step = 0; step < 4; step += 1) {
+    await store().sendMessage('/mode')
+    said.push(store().notice)
+  }
+  expect(said.map((notice) => notice?.replace('Permission mode: ', ''))).toEqual([
+    'Auto-edit',
+    'Full access',
+    'plan',
+    'Ask',
+  ])
 })

@@ -1,10 +1,11 @@
 import { type ComponentType, createContext, use } from 'react'
 import { useAppStore } from '../store/appStore.ts'
+import type { DialogName, PanelName, Surface, ViewName } from '../store/state/view.ts'
 
 /** A view of the work slot. */
 export interface View {
   /** What the store's `rail` says while it is shown. */
-  view: string
+  view: ViewName
   no: string
   /** Where the rail shows it; without one, it is reached in another way. */
   group?: 'primary' | 'more'
@@ -14,15 +15,20 @@ export interface View {
   page: ComponentType
 }
 
-type Panel = 'chat' | 'preview' | 'terminal'
-/** Drawn while the store says that it is open. */
-export type Dialog = 'palette' | 'modelPicker' | 'settings' | 'shortcuts' | 'diff'
-
 /** What the window can show. Whatever opens a surface asks here whether it is there. */
 export interface Surfaces {
   views: readonly View[]
-  panels: Partial<Record<Panel | Dialog, ComponentType>> & { files?: ComponentType<FilesProps> }
+  /** Dialogs are drawn while the store says that they are open. */
+  panels: Partial<Record<Exclude<PanelName, 'files'> | DialogName, ComponentType>> & {
+    files?: ComponentType<FilesProps>
+  }
 }
+
+/** Those that are there. */
+export const pickSurfaces = ({ views, panels }: Surfaces, isThere: (name: Surface) => boolean): Surfaces => ({
+  views: views.filter(({ view }) => isThere(view)),
+  panels: Object.fromEntries(Object.entries(panels).filter(([name]) => isThere(name as Surface))),
+})
 
 export interface FilesProps {
   /** To be told when a file was opened. */

@@ -38,7 +38,11 @@ const TEXT_OF_THE_SCREEN = [
 ]
 
 const keysOf = (json: string) => [...json.matchAll(/^ {2}"([^"]+)": \[/gm)].map(([, key = '']) => key)
-const parameters = (text: string) => (text.match(/\{+\w+\}+/g) ?? []).sort().join(' ')
+const parameters = (text: string) =>
+  [...text.matchAll(/\{+(\w+)(?::[^{}]*)?\}+/g)]
+    .map(([, name]) => name)
+    .sort()
+    .join(' ')
 const entries = [...uiStrings]
 
 test('each key stands once, in one file, in order', () => {

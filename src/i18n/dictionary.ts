@@ -1,10 +1,10 @@
+import type { Bilingual } from '../../shared/run/vocabulary.ts'
 import chat from './tables/start/chat.json'
 import commands from './tables/start/commands.json'
 import composer from './tables/start/composer.json'
 import shell from './tables/start/shell.json'
 
-/** A text in both languages of the interface. */
-export type Bilingual = { readonly en: string; readonly ar: string }
+export type { Bilingual }
 
 /** A key of the dictionary, or a text that stands beside the code which shows it. */
 export type Text = string | Bilingual

@@ -24,6 +24,8 @@ test.each([
   ['every place of a name', en('no.key', '{a} and {a}', { a: 1 }), '1 and 1'],
   ['one after another', en('no.key', '{a}', { a: '{b}', b: 1 }), '1'],
   ['signs of a replacement text arrive as they are', en('no.key', '{a}', { a: "$& $$ $'" }), "$& $$ $'"],
+  ['a noun fits its number', en('sb.changedShort', null, { n: 1 }), '1 change'],
+  ['in whatever digits', ar('sb.changedShort', null, { n: '١٢' }), '١٢ تغييراً'],
   ['a number keeps its digits', ar('chat.thinking.thoughtFor', null, { s: 12 }), 'فكّر لمدة 12 ث'],
 ])('parameters: %s', (_fact, text, expected) => {
   expect(text).toBe(expected)

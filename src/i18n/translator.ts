@@ -1,8 +1,12 @@
+import { counted } from '../../shared/base/counted.ts'
 import { type Bilingual, uiStrings } from './dictionary.ts'
 
 type TextParams = Readonly<Record<string, string | number>>
 
-/** A text by its key. The fallback shows only where the dictionary has no such key; `{name}` is filled from the parameters. */
+/**
+ * A text by its key. The fallback shows only where the dictionary has no such key. `{name}` is filled from the
+ * parameters, and `{name:# file|# files}` with the phrase that fits the number.
+ */
 export type Translate = (key: string, fallback?: string | null, params?: TextParams) => string
 
 /** Texts that a screen puts together while it runs: here the caller's own text beats the dictionary's. */
@@ -39,6 +43,11 @@ function fill(text: string, params: TextParams): string {
   return Object.entries(params).reduce(
     // Replaced by a function: in a plain replacement text "$&" and "$$" would not arrive as they are.
     (filled, [name, value]) => filled.replaceAll(`{${name}}`, () => String(value)),
-    text,
+    text.replace(/\{(\w+):([^{}]+)\}/g, (whole, name, phrases) =>
+      name in params ? counted(phrases, numberOf(params[name]), String(params[name])) : whole,
+    ),
   )
 }
+
+const numberOf = (value: unknown): number =>
+  Number(String(value).replace(/[\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) - 0x660)))

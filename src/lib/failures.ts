@@ -10,6 +10,7 @@ export type FailureKind =
   | 'provider'
   | 'request'
   | 'context'
+  | 'address'
   | 'network'
   | 'blocked'
   | 'generic'
@@ -24,6 +25,7 @@ const TEXTS: Readonly<Record<FailureCode, FailureKind | `err.${string}`>> = {
   server_error: 'provider',
   bad_request: 'request',
   context_full: 'context',
+  wrong_address: 'address',
   network: 'network',
   content_filter: 'blocked',
   refusal: 'blocked',

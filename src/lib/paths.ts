@@ -9,6 +9,13 @@ export const parentPath = (path: string): string => path.split(/[/\\]/).slice(0,
 export const joinWorkspacePath = (folder: string, ...parts: string[]): string =>
   [folder.replace(/[/\\]+$/, ''), ...parts].join('/')
 
+/** The path below the root; the path itself when it is not below it. */
+export function pathRelativeTo(path: string, root: string): string {
+  const rest = path.slice(root.length)
+  const isBelow = root !== '' && path.startsWith(root) && (/[/\\]$/.test(root) || /^[/\\]/.test(rest))
+  return (isBelow && rest.replace(/^[/\\]+/, '')) || path
+}
+
 /** The path after a folder or file was renamed; nothing when it lies elsewhere. */
 export function moved(path: string, from: string, to: string): string | undefined {
   const rest = path.slice(from.length)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ApprovalRequestEvent as Request } from '../../shared/run/events.ts'
+import { requestDetail } from './requestDetails.ts'
 import { requestTitle } from './requestTitles.ts'
 
 test.each<[Request['kind'], string, string]>([
@@ -9,4 +10,14 @@ test.each<[Request['kind'], string, string]>([
 ])('a %s request called "%s" is "%s" in Arabic', (kind, title, arabic) => {
   expect(requestTitle({ kind, title }, true)).toBe(arabic)
   expect(requestTitle({ kind, title }, false)).toBe(title)
+})
+
+test('what the agent notes of a command is in Arabic, and the command stays as it is', () => {
+  const command = 'git push -f\n[risk: WARN — sudo (elevated privileges)]\n'
+  const detail = `[risk: DANGER — git push --force; something new]\n\n${command}`
+  expect(requestDetail({ detail }, false)).toBe(detail)
+  expect(requestDetail({ detail }, true)).toBe(
+    `\u2067خطر: الكتابة فوق ما في المستودع البعيد؛ something new\u2069\n\n${command}`,
+  )
+  expect(requestDetail({ detail: command }, true)).toBe(command)
 })

@@ -13,6 +13,12 @@ const TITLES = new Map([
   ['Move (replace)', 'نقل مع استبدال'],
   ['Move / rename', 'نقل / إعادة تسمية'],
   ['Read a secret file outside the workspace', 'قراءة ملف سري خارج مساحة العمل'],
+  ['Control the desktop', 'التحكم في سطح المكتب'],
+  ['Launch application', 'تشغيل تطبيق'],
+  ['Launch risky application', 'تشغيل تطبيق قد يضر'],
+  ['Launch DANGEROUS application', 'تشغيل تطبيق خطِر'],
+  ['Generate AI image', 'توليد صورة بالذكاء الاصطناعي'],
+  ['Convert media', 'تحويل وسائط'],
   ['Agent question', 'سؤال من الوكيل'],
 ])
 

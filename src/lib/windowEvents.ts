@@ -4,6 +4,10 @@ import { useEffect, useRef } from 'react'
 interface WindowEventDetails {
   'varova:open-search': undefined
   'varova:toggle-files': undefined
+  'varova:open-capability-guide': undefined
+  /** A review of the changes, and a summary of the conversation as a file. */
+  'varova:run-review': undefined
+  'varova:run-recap': undefined
   /** The file tree shall show a field for a new entry in this folder. */
   'varova:files-create': { mode: 'file' | 'dir'; dir: string }
   /** The file tree shall open up to this path and mark it. */
@@ -22,14 +26,20 @@ export function sendWindowEvent<N extends Name>(name: N, ...[detail]: Rest<N>): 
   dispatchEvent(new CustomEvent(name, { detail }))
 }
 
+/** Gives back the function that ends it. */
+export function hearWindowEvent<N extends Name>(
+  name: N,
+  hear: (detail: WindowEventDetails[N]) => void,
+): () => void {
+  const listener = (event: Event) => hear((event as CustomEvent<WindowEventDetails[N]>).detail)
+  addEventListener(name, listener)
+  return () => removeEventListener(name, listener)
+}
+
 export function useWindowEvent<N extends Name>(name: N, hear: (detail: WindowEventDetails[N]) => void): void {
   const latest = useRef(hear)
   useEffect(() => {
     latest.current = hear
   })
-  useEffect(() => {
-    const listener = (event: Event) => latest.current((event as CustomEvent<WindowEventDetails[N]>).detail)
-    addEventListener(name, listener)
-    return () => removeEventListener(name, listener)
-  }, [name])
+  useEffect(() => hearWindowEvent(name, (detail) => latest.current(detail)), [name])
 }

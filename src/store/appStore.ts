@@ -4,6 +4,7 @@ import { type CheckpointActions, checkpointSlice } from './checkpoints.ts'
 import { type EditorActions, editorSlice } from './editor.ts'
 import { type EventActions, eventSlice } from './events/ingest.ts'
 import { type GitActions, gitSlice } from './git.ts'
+import { type GuidanceActions, guidanceSlice } from './guidance.ts'
 import { type InitActions, initSlice } from './init.ts'
 import { type LearningActions, learningSlice } from './learning.ts'
 import { type MessageActions, messageSlice } from './messages.ts'
@@ -23,6 +24,7 @@ import { type WorkspaceActions, workspaceSlice } from './workspace.ts'
 
 // A slice joins in two places: its actions in this type, its function in the store below.
 export type AppStore = AppState &
+  Reach &
   InitActions &
   SettingsActions &
   ViewActions &
@@ -40,9 +42,16 @@ export type AppStore = AppState &
   ModelActions &
   MessageActions &
   RunActions &
+  GuidanceActions &
   EventActions &
   ApprovalActions &
   UsageLogActions
+
+/** For what is handed the store as it was at one moment, such as a command: the values of now, and a change of them. */
+interface Reach {
+  now(): AppStore
+  change(change: Partial<AppState> | ((store: AppStore) => Partial<AppState>)): void
+}
 
 /** The actions of one concern. A slice reaches the others through `get`. */
 export type Slice<Actions> = (set: StoreApi<AppStore>['setState'], get: () => AppStore) => Actions
@@ -50,6 +59,8 @@ export type Slice<Actions> = (set: StoreApi<AppStore>['setState'], get: () => Ap
 /** All that more than one component needs to know. Components read it by selector and call its actions. */
 export const useAppStore = create<AppStore>()((set, get) => ({
   ...startState(),
+  now: get,
+  change: set,
   ...initSlice(set, get),
   ...settingsSlice(set, get),
   ...viewSlice(set, get),
@@ -67,6 +78,7 @@ export const useAppStore = create<AppStore>()((set, get) => ({
   ...modelSlice(set, get),
   ...messageSlice(set, get),
   ...runSlice(set, get),
+  ...guidanceSlice(set, get),
   ...eventSlice(set, get),
   ...approvalSlice(set, get),
   ...usageLogSlice(set, get),

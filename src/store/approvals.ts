@@ -1,5 +1,6 @@
 import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
 import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
+import { requestDetail } from '../lib/requestDetails.ts'
 import { requestTitle } from '../lib/requestTitles.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'
@@ -16,7 +17,11 @@ export interface ApprovalActions {
 type Approvals = Pick<AppState, 'waitingApprovals' | 'pendingApproval' | 'diffView'>
 
 export const approvalRequested: Effect<'approval_request'> = ({ store, isArabic }, event) => {
-  const request = read({ ...event, title: requestTitle(event, isArabic) })
+  const request = read({
+    ...event,
+    title: requestTitle(event, isArabic),
+    detail: requestDetail(event, isArabic),
+  })
   return { state: withApprovals(store, [...store.waitingApprovals, request]) }
 }
 

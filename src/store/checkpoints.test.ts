@@ -9,7 +9,10 @@ const checkpoint = { id: 'c2', label: 'before edit', at: 2, fileCount: 3 }
 beforeEach(async () => {
   await store().newSession()
   useAppStore.setState({ workspace: '/w' })
-  fakeBridge.answer({ cpList: () => [checkpoint, { ...checkpoint, id: 'c1' }], cpRestore: () => ({}) })
+  fakeBridge.answer({
+    cpList: () => [checkpoint, { ...checkpoint, id: 'c1' }],
+    cpRestore: () => ({ restored: -1, skipped: 0 }),
+  })
 })
 
 test('undo puts the newest checkpoint back, after a question', async () => {
@@ -27,7 +30,7 @@ test('undo puts the newest checkpoint back, after a question', async () => {
 
 test('what a checkpoint does not hold is named', async () => {
   const uncovered = ['lib/part', 'b', 'c', 'd', 'e', 'f']
-  fakeBridge.answer({ cpRestore: () => ({ uncovered }) })
+  fakeBridge.answer({ cpRestore: () => ({ restored: 2, skipped: 0, uncovered }) })
   await store().openRewindPicker()
   await store().restoreCheckpoint('c1')
   expect(rows()?.[0]?.[0]).toBe(
@@ -42,8 +45,25 @@ test('without checkpoints, undo answers in the conversation alone', async () => 
   expect(store().notice).toBe(null)
 })
 
-test('a restore that fails is not reported as done', async () => {
-  fakeBridge.answer({ cpRestore: () => Promise.reject(new Error('gone')) })
+test('a conversation in a worktree goes back there, and nowhere else', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true)
+  const { session } = store()
+  const worktree = { name: 'fix', path: '/w-fix', branch: 'vavedi/fix' }
+  useAppStore.setState({ session: session && { ...session, worktree } })
+  await store().undoLastCheckpoint()
+  expect([fakeBridge.calls('cpList'), fakeBridge.calls('cpRestore')]).toEqual([
+    [['/w-fix']],
+    [['/w-fix', 'c2']],
+  ])
+})
+
+test.each([
+  ['fails', false, () => Promise.reject(new Error('gone'))],
+  ['puts nothing back', false, () => ({ restored: 0, skipped: 3 })],
+  ['meets an agent at work', true, () => ({ restored: 3, skipped: 0 })],
+])('a restore that %s is not reported as done', async (_, running, cpRestore) => {
+  fakeBridge.answer({ cpRestore })
+  useAppStore.setState({ running })
   await store().openRewindPicker()
   await store().restoreCheckpoint('c1')
   expect(store()).toMatchObject({ rewindPicker: null, notice: 'Restore failed' })

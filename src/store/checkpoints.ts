@@ -3,9 +3,18 @@ import { translatorFor } from '../i18n/translator.ts'
 import { confirmed } from '../lib/confirm.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
+import { workspaceOf } from './run/params.ts'
 import { tell } from './tell.ts'
 
+/** All of it is about the folder that the conversation works in. */
 export interface CheckpointActions {
+  /** The newest first. */
+  listCheckpoints(): Promise<CheckpointEntry[]>
+  /**
+   * Puts the files of a checkpoint back, unless the agent is writing. Gives what to add to "restored": the names of what
+   * the checkpoint did not hold. Fails when nothing went back.
+   */
+  restoreFiles(id: string): Promise<string>
   /** Offers the checkpoints for choice. */
   openRewindPicker(): Promise<void>
   setRewindPicker(checkpoints: CheckpointEntry[] | null): void
@@ -18,24 +27,30 @@ const UNCOVERED_NAMES = 5
 
 export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
   const words = () => translatorFor(get().settings.language === 'ar')
-  /** Returns what to add to "restored": the names of what the checkpoint did not hold. */
-  async function restore(id: string): Promise<string> {
-    const { uncovered = [] } = await ask('cpRestore', get().workspace, id)
-    void get().refreshTree()
-    void get().loadGit()
-    if (uncovered.length === 0) return ''
-    const names = uncovered.slice(0, UNCOVERED_NAMES).join(', ')
-    const more = uncovered.length > UNCOVERED_NAMES ? ' …' : ''
-    return `\n${words()('slash.rewind.uncovered', null, { names: names + more })}`
-  }
+  const folder = () => workspaceOf(get().session, get().workspace)
 
   return {
+    listCheckpoints: async () => (folder() ? ask('cpList', folder()) : []),
+
+    async restoreFiles(id) {
+      if (get().running) throw new Error('The agent is at work.')
+      const { restored, skipped, uncovered = [] } = await ask('cpRestore', folder(), id)
+      if (restored === 0 && skipped > 0) throw new Error('No file of the checkpoint could be put back.')
+      void get().refreshTree()
+      void get().loadGit()
+      if (uncovered.length === 0) return ''
+      const names = uncovered.slice(0, UNCOVERED_NAMES).join(', ')
+      const more = uncovered.length > UNCOVERED_NAMES ? ' …' : ''
+      return `\n${words()('slash.rewind.uncovered', null, { names: names + more })}`
+    },
+
     async openRewindPicker() {
-      const { workspace } = get()
-      if (!workspace) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
+      const asked = folder()
+      if (!asked) return tell(get, 'Open a folder first', 'افتح مجلداً أولاً')
       try {
-        const checkpoints = await ask('cpList', workspace)
-        if (get().workspace !== workspace) return
+        const checkpoints = await get().listCheckpoints()
+        // Another conversation may work elsewhere.
+        if (folder() !== asked) return
         if (checkpoints.length > 0) return set({ rewindPicker: checkpoints })
         tell(
           get,
@@ -50,14 +65,14 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
     setRewindPicker: (rewindPicker) => set({ rewindPicker }),
 
     async restoreCheckpoint(id) {
-      const { workspace, rewindPicker, notify, appendReplyRow } = get()
+      const { rewindPicker, notify, appendReplyRow } = get()
       const checkpoint = rewindPicker?.find((entry) => entry.id === id)
       set({ rewindPicker: null })
-      if (!workspace || !checkpoint) return
+      if (!folder() || !checkpoint) return
       const t = words()
       let uncovered: string
       try {
-        uncovered = await restore(id)
+        uncovered = await get().restoreFiles(id)
       } catch {
         return notify(t('slash.rewind.failed'))
       }
@@ -67,13 +82,13 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
     },
 
     async undoLastCheckpoint() {
-      const { workspace, notify, appendReplyRow } = get()
+      const { notify, appendReplyRow } = get()
       const t = words()
-      if (!workspace) return notify(t('slash.undo.noWorkspace'))
+      if (!folder()) return notify(t('slash.undo.noWorkspace'))
       if (!bridge.cpList || !bridge.cpRestore) return notify(t('slash.undo.bridge'))
       let newest: CheckpointEntry | undefined
       try {
-        newest = (await bridge.cpList(workspace))[0]
+        newest = (await get().listCheckpoints())[0]
       } catch {
         return notify(t('slash.undo.failedList'))
       }
@@ -83,7 +98,7 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
       appendReplyRow(t('slash.undo.restoring', null, { label, n: fileCount }), 'system-status')
       let uncovered: string
       try {
-        uncovered = await restore(id)
+        uncovered = await get().restoreFiles(id)
       } catch {
         return notify(t('slash.undo.restoreFailed'))
       }

@@ -6,6 +6,8 @@ export interface Draft {
   text: string
   /** Data addresses. */
   images: string[]
+  /** The text whose menu has been closed, or that is complete as it stands. The next letter opens one again. */
+  closedFor: string | null
   /** The last text that was handed over by another part of the page. */
   takenSeq: number
   /** What waits unsent in the other conversations, by their keys. */
@@ -21,9 +23,20 @@ interface Unsent {
 
 const NOTHING: Unsent = { text: '', images: [], comments: [] }
 
-export const useDraft = create<Draft>(() => ({ text: '', images: [], takenSeq: 0, elsewhere: new Map() }))
+export const useDraft = create<Draft>(() => ({
+  text: '',
+  images: [],
+  closedFor: null,
+  takenSeq: 0,
+  elsewhere: new Map(),
+}))
 
-export const setDraftText = (text: string): void => useDraft.setState({ text })
+export const setDraftText = (text: string): void => useDraft.setState({ text, closedFor: null })
+
+/** Puts in a text that needs no menu any more. */
+export const fillDraft = (text: string): void => useDraft.setState({ text, closedFor: text })
+
+export const closeDraftMenu = (): void => useDraft.setState(({ text }) => ({ closedFor: text }))
 
 export const removeDraftImage = (at: number): void =>
   useDraft.setState(({ images }) => ({ images: images.filter((_, index) => index !== at) }))

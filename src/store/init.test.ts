@@ -81,11 +81,15 @@ test('a run that has only just begun is not offered again', async () => {
   expect(store().resumableRun).toBe(null)
 })
 
-test('settings that cannot be read are not overwritten, and the sessions still show', async () => {
+test('settings that cannot be read are not overwritten, the user is told, and the sessions still show', async () => {
   fakeBridge.answer({ getSettings: () => Promise.reject(new Error('EIO')) })
   await store().init()
   await store().openWorkspace('/new')
-  expect(store()).toMatchObject({ sessions: [{ id: 's' }], onboardingOpen: true, booted: true })
+  expect(store()).toMatchObject({ sessions: [{ id: 's' }], onboardingOpen: false, booted: true })
+  expect(useToasts.getState()[0]).toMatchObject({
+    title: expect.stringContaining('could not be read'),
+    duration: Number.POSITIVE_INFINITY,
+  })
   expect(fakeBridge.calls('saveSettings')).toEqual([])
 })
 

@@ -4,13 +4,15 @@ import { MENU } from '../commands/find.ts'
 import { runCommand } from '../commands/run.ts'
 import { isolated } from '../i18n/translator.ts'
 import { coalesced } from '../lib/coalesced.ts'
-import { showToast } from '../lib/toasts.ts'
+import { showLastingToast, showToast } from '../lib/toasts.ts'
+import { hearWindowEvent } from '../lib/windowEvents.ts'
 import type { AppStore, Slice } from './appStore.ts'
 import { bridge, bridgeCall, bridgeSubscribe } from './bridge.ts'
 import { lastOpen } from './lastOpen.ts'
 import { previewErrorText } from './preview.ts'
 import { readActiveRun } from './run/activeRun.ts'
 import { flushStream } from './run/stream.ts'
+import { saveFaultOf } from './saving.ts'
 import { foldSubagentEvent } from './subagents.ts'
 import { inLanguage, tell } from './tell.ts'
 
@@ -25,7 +27,15 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
       // Without them the page starts with the defaults, and saves nothing over the stored ones.
       get()
         .reloadSettings()
-        .catch(() => get().applyDoc()),
+        .catch((error) => {
+          get().applyDoc()
+          showLastingToast({
+            severity: 'error',
+            title: saveFaultOf(get, UNREAD, error),
+            actionLabel: inLanguage(get, { en: 'Try again', ar: 'حاول مجدداً' }),
+            onAction: () => location.reload(),
+          })
+        }),
       bridgeCall('listSessions').then((sessions) => set({ sessions: sessions ?? [] })),
     ])
     set({ resumableRun: readActiveRun() })
@@ -41,11 +51,18 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
         .openSession(open)
         .catch(() => {})
 
-    if (get().settings.onboardingDone !== true) set({ onboardingOpen: true })
+    // Whoever has settings that cannot be read is no newcomer.
+    const { settings, settingsLoaded } = get()
+    if (settingsLoaded && settings.onboardingDone !== true) set({ onboardingOpen: true })
     else if (!get().workspace) set({ onboardingOpen: false })
     set({ booted: true })
   },
 })
+
+const UNREAD = {
+  en: 'Your settings could not be read, and no change of them is kept now',
+  ar: 'تعذّرت قراءة إعداداتك، ولن يُحفظ أي تغيير لها الآن',
+}
 
 function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void {
   const { onAgentEvent, onPreviewEvent, onMenu } = bridge
@@ -69,6 +86,9 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     void refreshPreview()
   })
   onMenu((action) => void runCommand(MENU[action], get()))
+  hearWindowEvent('varova:open-capability-guide', () => get().setGuide(true))
+  hearWindowEvent('varova:run-review', () => void get().runReview())
+  hearWindowEvent('varova:run-recap', () => void get().exportRecap())
 
   bridgeSubscribe('onTermBlocked', ({ cmd }) =>
     showToast({

@@ -137,7 +137,7 @@ test.each([
 })
 
 test('a command that the page does not know is a message', async () => {
-  await store().sendMessage('/build it')
-  expect(rows()[0]?.content).toBe('/build it')
+  await store().sendMessage('/ship it')
+  expect(rows()[0]?.content).toBe('/ship it')
   expect(fakeBridge.calls('agentRun')).toHaveLength(1)
 })

@@ -1,6 +1,7 @@
 import { isRecord } from '../../shared/base/isRecord.ts'
-import { typedCommand } from '../commands/find.ts'
-import { runCommand } from '../commands/run.ts'
+import { isTyped } from '../../shared/run/rows.ts'
+import { commandOf } from '../commands/find.ts'
+import { runTyped } from '../commands/run.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { appendUserRow, withRows } from './events/rows.ts'
@@ -29,16 +30,13 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
       const text = typed.trim()
       if (!text && images.length === 0) return false
       const { running, session, isNamed, artifactComments, workspace } = get()
-      const command = running ? undefined : typedCommand(text)
+      const command = running ? undefined : commandOf(text)
       if (!running && !command && !(session && get().modelForRun())) return false
       void suggestFlow(text)
       if (running) return queueMessage(text)
-      if (command) {
-        await runCommand(command.id, get(), command.argument)
-        return true
-      }
+      if (command) return runTyped(command, get(), images)
       if (!session) return false
-      const isFirst = session.messages.length === 0
+      const isFirst = !session.messages.some(isTyped)
       const title = isFirst && !isNamed ? titleOf(shown.trim() || text || session.title) : session.title
       const messages = appendUserRow(session.messages, {
         content: text + feedbackOf(artifactComments),

@@ -21,7 +21,7 @@ export const modelSlice: Slice<ModelActions> = (set, get) => ({
     get().setModel(found.provider, found.model)
     set(({ session }) => ({ session: session && { ...session, model: `${found.provider}/${found.model}` } }))
     const text = t('slash.model.switched', null, { ...found })
-    get().appendReplyRow(text, 'system-status')
+    get().appendAside(text, 'system-status')
     notify(text)
   },
 })

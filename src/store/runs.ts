@@ -79,6 +79,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       get().resetProofForTurn()
       openGate(session.id)
       const run = runRecord()
+      run.speaker = `${model.provider}/${model.model}`
       writeActiveRun({
         task: lastUserTask(session.messages),
         sessionId: session.id,
@@ -121,12 +122,16 @@ export const runSlice: Slice<RunActions> = (set, get) => {
     async resumeTask() {
       const { resumableRun } = get()
       if (!resumableRun) return
-      set({
-        resumableRun: null,
-        runRecovery: { since: Date.now(), phase: 'recovered', note: 'resumed from checkpoint' },
-      })
-      const isSent = await get().sendMessage(`${inLanguage(get, RESUMED)}\n\n${resumableRun.task}`)
-      if (!isSent) set({ resumableRun, runRecovery: null })
+      // At once: a second click must not send it again.
+      set({ resumableRun: null })
+      let isSent = false
+      try {
+        await returnTo(resumableRun.sessionId)
+        set({ runRecovery: { since: Date.now(), phase: 'recovered', note: 'resumed from checkpoint' } })
+        isSent = await get().sendMessage(`${inLanguage(get, RESUMED)}\n\n${resumableRun.task}`)
+      } finally {
+        if (!isSent) set({ resumableRun, runRecovery: null })
+      }
     },
 
     dismissResumable() {
@@ -156,6 +161,16 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       get().notify(text)
       await get().runAgent('compact')
     },
+  }
+
+  /** Opens the conversation, and the folder that it is about, when both are not open already. */
+  async function returnTo(id: string): Promise<void> {
+    const { session, sessions, workspace } = get()
+    const wanted = sessions.find((one) => one.id === id)
+    if (!wanted || session?.id === id) return
+    // First, since the next run takes place in whatever folder is open.
+    if (wanted.workspace && wanted.workspace !== workspace) await get().enterWorkspace(wanted.workspace)
+    await get().openSession(id)
   }
 
   /** The page ends its run by itself. What has come of the last reply stays, as a finished one. */

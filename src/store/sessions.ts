@@ -32,6 +32,10 @@ export interface SessionActions {
   setSessionWorktree(name: string): Promise<boolean>
   /** Adds an answer that no model has given. */
   appendReplyRow(text: string, tag?: string): void
+  /** The same between the user and the program: no model reads it. */
+  appendAside(text: string, tag?: string): void
+  /** Adds what the user has typed as a command. */
+  appendTyped(text: string, whose?: 'user' | 'aside'): void
 }
 
 const SAVE_EVERY_MS = 1000
@@ -209,6 +213,8 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     },
 
     async setSessionWorktree(name) {
+      // Before the first message there may be no conversation yet that could remember it.
+      if (name && !get().session) await get().newSession()
       const { session, workspace, settings } = get()
       if (!session) return false
       if (!name) {
@@ -240,19 +246,19 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       }
     },
 
-    appendReplyRow(content, tag) {
-      if (!get().session) return
-      const row: ChatMessage = {
-        id: newRowId(),
-        role: 'assistant',
-        from: 'engine',
-        content,
-        ...(tag && { model: tag }),
-        timestamp: Date.now(),
-      }
-      changeSession((session) => ({ ...session, messages: [...session.messages, row] }))
-      get().persistSession()
-    },
+    appendReplyRow: (content, tag) =>
+      addRow({ role: 'assistant', from: 'engine', content, ...(tag && { model: tag }) }),
+    appendAside: (content, tag) =>
+      addRow({ role: 'assistant', from: 'aside', content, ...(tag && { model: tag }) }),
+    appendTyped: (content, whose = 'user') => addRow({ role: 'user', from: whose, kind: 'text', content }),
+  }
+
+  function addRow(row: Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>): void {
+    if (!get().session) return
+    const id = row.from === 'aside' ? `sys:${newRowId()}` : newRowId()
+    const messages = [{ id, timestamp: Date.now(), ...row }]
+    changeSession((session) => ({ ...session, messages: [...session.messages, ...messages] }))
+    get().persistSession()
   }
 
   function changeSession(change: (session: SessionRecord) => SessionRecord): void {

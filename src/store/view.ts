@@ -14,9 +14,10 @@ export interface ViewActions {
   setChatWidth(width: number): void
   setTermHeight(height: number): void
 
-  setPalette(open: boolean): void
+  setPalette(open: boolean, journals?: boolean): void
   setModelPicker(open: boolean): void
   setShortcuts(open: boolean): void
+  setGuide(open: boolean): void
   setNewProject(open: boolean): void
   setCloneOpen(open: boolean): void
   /** Without a section, the last one shows. */
@@ -59,9 +60,10 @@ export const viewSlice: Slice<ViewActions> = (set, get) => ({
   },
   setTermHeight: (height) => set({ termHeight: Math.min(600, Math.max(120, height)) }),
 
-  setPalette: (paletteOpen) => set({ paletteOpen }),
+  setPalette: (paletteOpen, paletteJournals = false) => set({ paletteOpen, paletteJournals }),
   setModelPicker: (modelPickerOpen) => set({ modelPickerOpen }),
   setShortcuts: (shortcutsOpen) => set({ shortcutsOpen }),
+  setGuide: (guideOpen) => set({ guideOpen }),
   setNewProject: (newProjectOpen) => set({ newProjectOpen }),
   setCloneOpen: (cloneOpen) => set({ cloneOpen }),
   setSettings: (settingsOpen, section) => set({ settingsOpen, ...(section && { settingsSection: section }) }),

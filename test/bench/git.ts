@@ -4,10 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { status } from '../../main/services/git/status.ts'
+import { listWorktrees } from '../../main/services/git/worktrees/list.ts'
 
 const FOLDERS = 50
 const FILES_A_FOLDER = 100
 const ROUNDS = 41
+const WORKTREES = 12
 
 const run = promisify(execFile)
 
@@ -33,14 +35,25 @@ export default async function git() {
       times.bare.push(await time(() => bare('status', '--porcelain=v1', '-b', '-z')))
     }
     const [ours, least] = [median(times.ours), median(times.bare)]
+
+    for (let n = 1; n < WORKTREES; n++) await bare('worktree', 'add', '-q', `${root}-${n}`, '-b', `work${n}`)
+    const lists: number[] = []
+    for (let round = 0; round < ROUNDS / 4; round++) lists.push(await time(() => listWorktrees(root)))
+    const list = median(lists)
     return [
       {
         what: `gitStatus, ${FOLDERS * 10} of ${FOLDERS * FILES_A_FOLDER} files changed`,
         figure: `${ours.toFixed(1)} ms`,
         against: `git status: ${least.toFixed(1)} ms: ${(ours - least).toFixed(1)} ms more (at most 10)`,
       },
+      {
+        what: `worktreeList, ${WORKTREES} worktrees`,
+        figure: `${list.toFixed(1)} ms`,
+        against: `git status: ${(list / least).toFixed(1)} times as long (at most 6)`,
+      },
     ]
   } finally {
+    for (let n = 1; n < WORKTREES; n++) rmSync(`${root}-${n}`, { recursive: true, force: true })
     rmSync(root, { recursive: true })
   }
 }

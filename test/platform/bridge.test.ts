@@ -12,6 +12,7 @@ beforeAll(async () => {
     requests: { ...REQUESTS, foreign: 'other:channel' },
     quiet: QUIET,
     pushes: PUSHES,
+    filePathChannel: 'plm:file:path',
     accelerators: ['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'],
   }
   await page.evaluate(`{

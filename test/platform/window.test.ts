@@ -1,5 +1,6 @@
 import { once } from 'node:events'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { openProgram, type Program } from '../support/browser/index.ts'
 
@@ -40,6 +41,34 @@ test('the desktop picks folders and opens what leads out of the page', async () 
   await page.evaluate(`for (const url of ['file:///etc/passwd', 'https://example.com/a']) window.open(url)`)
   await expect.poll(opened).toEqual(['https://example.com/a'])
   expect(said()).toContain('blocked window.open to file:///etc/passwd')
+})
+
+test('a file that was chosen or dropped tells where it lies, and one made in the page does not', async () => {
+  program = await openProgram()
+  const { page, home } = program
+  const path = join(home, 'my notes.txt')
+  writeFileSync(path, 'one')
+  await page.evaluate(`{
+    window.files = []
+    const input = document.body.appendChild(document.createElement('input'))
+    input.type = 'file'
+    addEventListener('drop', (event) => (event.preventDefault(), files.push(...event.dataTransfer.files)))
+    addEventListener('dragover', (event) => event.preventDefault())
+  }`)
+  const { result } = await page.session.send('Runtime.evaluate', {
+    expression: `document.querySelector('body > input')`,
+  })
+  await page.session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId ?? '' })
+  const data = { items: [], files: [path], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await page.session.send('Input.dispatchDragEvent', { type, x: 5, y: 5, data })
+
+  expect(
+    await page.evaluate(`Promise.all([
+      ...document.querySelector('body > input').files, ...files, new File(['one'], 'made.txt'),
+    ].map(varova.filePath))`),
+  ).toEqual([path, path, ''])
+  expect(await page.evaluate(`Object.keys(varova).includes('filePath')`)).toBe(false)
 })
 
 /** Every process that was started with the program's home. */

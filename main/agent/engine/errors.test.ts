@@ -14,6 +14,10 @@ test.each([
     'Model not found (404): m1. Check the model name in Settings.',
   ],
   [new ProviderHttpError(413, 'bad_request', 'Too large'), 'Bad request (413): Too large'],
+  [
+    new ProviderHttpError(302, 'wrong_address', `Leads on to https://${'a'.repeat(99)}`),
+    /^Leads on .*a{99}$/,
+  ],
   [new Error('HTTP 400 from the proxy'), 'Bad request (400): HTTP 400 from the proxy'],
   [new Error('stopped: content_filter'), /^The provider safety filter/],
   // A number inside another one is no status.

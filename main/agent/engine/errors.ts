@@ -12,6 +12,7 @@ const FATAL: ReadonlySet<ProviderErrorKind> = new Set([
   'not_found',
   'bad_request',
   'context_full',
+  'wrong_address',
 ])
 
 /** How providers say that a conversation is too long for the model. */
@@ -55,6 +56,8 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
       return `Bad request (${statusOf(failure)}): ${shortReason(text)}`
     case 'context_full':
       return 'The conversation is too long for this model. Use "Compact" to shorten it, then go on.'
+    case 'wrong_address':
+      return redactSecrets(oneLine(text))
     case 'content_filter':
       return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
     case 'refusal':

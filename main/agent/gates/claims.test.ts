@@ -12,6 +12,8 @@ test.each([
   ['The suite is green', { testsRun: true }, 'test', true],
   ['I ran the tests', { commands: ['npm test'] }, 'command', true],
   ['شغّلت npm test', {}, 'command', false],
+  ['وكل الاختبارات ناجحة', {}, 'test', false],
+  ['نجحت جميع الاختبارات', { testsRun: true }, 'test', true],
   ['I ran into a problem', {}, 'other', true],
 ])('%s', (text, evidence, kind, supported) => {
   expect(auditClaims(text, { ...NOTHING, ...evidence }).claims).toMatchObject([{ kind, supported }])

@@ -46,8 +46,7 @@ const MAX_CHARS = 240
 /** The first kind that fits holds. */
 function classified(sentence: string, { names, words, testsRun }: Proof): Claim {
   const claim = sentence.length > MAX_CHARS ? `${sentence.slice(0, MAX_CHARS)}…` : sentence
-  if (TESTS_PASS.test(sentence) || SUITE_GREEN.test(sentence))
-    return { claim, kind: 'test', supported: testsRun }
+  if (SAYS_TESTED.some((words) => words.test(sentence))) return { claim, kind: 'test', supported: testsRun }
 
   const files = SAYS_EDITED.some((verb) => verb.test(sentence)) ? filesIn(sentence) : []
   if (files.length > 0)
@@ -99,8 +98,12 @@ const everywhere = (pattern: RegExp): RegExp => new RegExp(pattern, 'g')
 
 /* `\b` and `\w` know only ASCII: Arabic words are sought anywhere, also inside longer ones. */
 
-const TESTS_PASS = /\btests?\s+(?:all\s+)?(?:pass|passed|passing|green|succeed|succeeds|succeeded)\b/i
-const SUITE_GREEN = /\b(?:tests?|suite)\s+(?:is|are|looks)\s+green\b/i
+const SAYS_TESTED = [
+  /\btests?\s+(?:all\s+)?(?:pass|passed|passing|green|succeed|succeeds|succeeded)\b/i,
+  /\b(?:tests?|suite)\s+(?:is|are|looks)\s+green\b/i,
+  /الاختبارات\s+(?:(?:كلها|جميعها)\s+)?(?:ناجحة|خضراء|نجحت|تنجح)/,
+  /(?:نجحت|تنجح|اجتازت)\s+(?:(?:كل|جميع)\s+)?الاختبارات/,
+]
 const SAYS_EDITED = [
   /\b(?:edit|edited|update|updated|wrote|rewrote|created|modified|removed|deleted|fixed|refactored|patched)\b/i,
   /عدّلت|حدّثت|كتبت|أنشأت|أنشأ|حذفت|أصلحت|صلحت/,

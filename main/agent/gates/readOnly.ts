@@ -2,7 +2,7 @@ import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import { oneLine } from '../../../shared/base/text.ts'
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
-import type { TaskMode } from '../../../shared/run/vocabulary.ts'
+import type { Bilingual, TaskMode } from '../../../shared/run/vocabulary.ts'
 import { isMutatingCommand } from '../../services/safety/mutating.ts'
 import { TASK_MODE_SPECS } from '../prompts/taskModes.ts'
 
@@ -12,16 +12,21 @@ export function readOnlyRule(
   workspace: string,
   { kind, title, payload }: ApprovalRequest,
   places: readonly string[],
-): string | null {
+): Bilingual | null {
   if (!TASK_MODE_SPECS[taskMode].readOnly) return null
   const { path, command = '', toolName, destructive } = payload
   if (kind === 'write' || kind === 'delete') {
     const mayWrite = taskMode === 'plan' && kind === 'write' && isOwnPlan(places, workspace)
-    return mayWrite ? null : `${kind} denied — ${oneLine(path ?? title, 120)}`
+    if (mayWrite) return null
+    const what = oneLine(path ?? title, 120)
+    return { en: `${kind} denied — ${what}`, ar: `${kind === 'delete' ? 'لا حذف' : 'لا كتابة'} — ${what}` }
   }
-  if (kind === 'command' && isMutatingCommand(command))
-    return `command mutates state — ${oneLine(command, 120)}`
-  if (kind === 'mcp' && destructive) return `destructive tool denied — ${toolName}`
+  if (kind === 'command' && isMutatingCommand(command)) {
+    const what = oneLine(command, 120)
+    return { en: `command mutates state — ${what}`, ar: `هذا الأمر يغيّر شيئاً — ${what}` }
+  }
+  if (kind === 'mcp' && destructive)
+    return { en: `destructive tool denied — ${toolName}`, ar: `هذه الأداة قد تتلف شيئاً — ${toolName}` }
   return null
 }
 

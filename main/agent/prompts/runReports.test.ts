@@ -40,11 +40,12 @@ test.each([
   expect(selfCritique({ ...WORK, ...input }).footer).toBe(footer)
 })
 
-test('in Arabic, the English line comes first', () => {
-  expect(selfCritique({ ...WORK, language: 'ar' }).footer.split('\n')).toEqual([
-    expect.stringContaining('Status: complete'),
-    'المُتحقَّق: 2 أمر(أوامر) نُفِّذت؛ نجح التحقّق | غير مُتحقَّق: لا شيء | الحالة: مكتمل',
-  ])
+test('an Arabic reader gets it in Arabic alone', () => {
+  expect(selfCritique({ ...WORK, language: 'ar' }).footer).toBe(
+    'المُتحقَّق: نُفِّذ أمران؛ نجح التحقّق | غير مُتحقَّق: لا شيء | الحالة: مكتمل',
+  )
+  const nothing = runAndShowSummary({ command: null }, 'ar')
+  expect(nothing).toBe('تشغيل وعرض — لا يُعرف أمر يشغّل هذا المشروع، فلم يُشغَّل شيء.')
 })
 
 test('the telling lines of an output', () => {

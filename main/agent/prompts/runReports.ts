@@ -1,3 +1,5 @@
+import { counted } from '../../../shared/base/counted.ts'
+import { type Bilingual, localize } from '../../../shared/run/vocabulary.ts'
 import type { ClaimAudit } from '../gates/claims.ts'
 
 /** An answer says of itself that the work is done. No word boundary stands beside an Arabic letter. */
@@ -35,32 +37,23 @@ export function selfCritique(input: SelfCritiqueInput): SelfCritique {
   const isQuiet = !hasWorked && !verificationRan && !claimsDone && input.claimsTotal === 0
   if (isQuiet) return { completed, footer: '' }
 
-  const evidence = evidenceOf(input)
+  const words = WORDS[input.language === 'ar' ? 'ar' : 'en']
+  const evidence = evidenceOf(input).map((each) => localize(each, input.language))
   const footer = [
-    line(
-      WORDS.en,
-      evidence.map(({ en }) => en),
-      unverified,
-      completed,
-    ),
-    ...(input.language === 'ar'
-      ? [
-          line(
-            WORDS.ar,
-            evidence.map(({ ar }) => ar),
-            unverified,
-            completed,
-          ),
-        ]
-      : []),
-  ].join('\n')
+    `${words.verified}: ${evidence.join(words.between) || words.noEvidence}`,
+    `${words.unverified}: ${unverified.join(' | ') || words.nothing}`,
+    `${words.status}: ${completed ? words.complete : words.partial}`,
+  ].join(' | ')
   return { completed, footer }
 }
 
-function evidenceOf({ commandsRun, verificationRan, verificationPassed }: SelfCritiqueInput) {
-  const evidence = []
+function evidenceOf({ commandsRun, verificationRan, verificationPassed }: SelfCritiqueInput): Bilingual[] {
+  const evidence: Bilingual[] = []
   if (commandsRun > 0)
-    evidence.push({ en: `${commandsRun} command(s) executed`, ar: `${commandsRun} أمر(أوامر) نُفِّذت` })
+    evidence.push({
+      en: `${commandsRun} command(s) executed`,
+      ar: counted('نُفِّذ أمر واحد|نُفِّذ أمران|نُفِّذت # أوامر|نُفِّذ # أمراً|نُفِّذ # أمر', commandsRun),
+    })
   if (verificationRan) evidence.push(VERIFICATION[`${verificationPassed}`])
   return evidence
 }
@@ -68,7 +61,7 @@ function evidenceOf({ commandsRun, verificationRan, verificationPassed }: SelfCr
 const VERIFICATION = {
   true: { en: 'verification passed', ar: 'نجح التحقّق' },
   false: { en: 'verification FAILED', ar: 'فشل التحقّق' },
-  null: { en: 'verification ran (status unknown)', ar: 'جري التحقّق (حالة غير معروفة)' },
+  null: { en: 'verification ran (status unknown)', ar: 'جرى التحقّق (النتيجة غير معروفة)' },
 }
 
 const WORDS = {
@@ -92,19 +85,6 @@ const WORDS = {
     complete: 'مكتمل',
     partial: 'جزئي',
   },
-}
-
-function line(
-  words: typeof WORDS.en,
-  evidence: readonly string[],
-  unverified: readonly string[],
-  completed: boolean,
-): string {
-  return [
-    `${words.verified}: ${evidence.join(words.between) || words.noEvidence}`,
-    `${words.unverified}: ${unverified.join(' | ') || words.nothing}`,
-    `${words.status}: ${completed ? words.complete : words.partial}`,
-  ].join(' | ')
 }
 
 export const unverifiedFromAudit = ({ claims }: Pick<ClaimAudit, 'claims'>): string[] =>
@@ -132,35 +112,30 @@ export interface RunAndShowResult {
   durationMs?: number
   aborted?: boolean
   /** Why the command was not run. */
-  skippedReason?: { en: string; ar: string }
+  skippedReason?: Bilingual
 }
 
 /** One real command with its result, as a terminal would show it, or the plain reason why there is none. */
 export function runAndShowSummary(result: RunAndShowResult, language: string): string {
-  const isArabic = language === 'ar'
-  const both = (en: string, ar: string) => (isArabic ? [en, ar] : [en])
-  const title = both('RUN & SHOW', 'تشغيل وعرض').join(' / ')
+  const say = (en: string, ar: string) => localize({ en, ar }, language)
+  const title = say('RUN & SHOW', 'تشغيل وعرض')
   const { command, exitCode } = result
   if (!command)
-    return both(
-      `${title} — no runner detected; nothing was run (reported honestly).`,
-      `${title} — لم يُكتشف مشغّل؛ لم يُشغَّل شيء (بصراحة).`,
-    ).join('\n')
+    return `${title} — ${say('no runner detected; nothing was run (reported honestly).', 'لا يُعرف أمر يشغّل هذا المشروع، فلم يُشغَّل شيء.')}`
 
   const outcome = () => {
     const { skippedReason } = result
-    if (skippedReason) return both(`■ ${skippedReason.en}`, `■ ${skippedReason.ar}`)
-    if (result.aborted) return both('■ aborted by user — no result.', '■ أُلغي من المستخدم — لا توجد نتيجة.')
+    if (skippedReason) return [`■ ${localize(skippedReason, language)}`]
+    if (result.aborted) return [say('■ aborted by user — no result.', '■ أوقفه المستخدم — لا توجد نتيجة.')]
     if (exitCode === undefined)
-      return both(
-        '? runner did not report an exit code (reported honestly).',
-        '? لم يُبلِّغ المشغّل عن رمز خروج (بصراحة).',
-      )
+      return [
+        say('? runner did not report an exit code (reported honestly).', '? لم يُبلِّغ المشغّل عن رمز خروج.'),
+      ]
     const passed = exitCode === 0
-    const status = both(passed ? 'PASSED' : 'FAILED', passed ? 'ناجح' : 'فاشل').join(' / ')
+    const status = passed ? say('PASSED', 'نجح') : say('FAILED', 'فشل')
     const took = result.durationMs ? ` · ${(result.durationMs / 1000).toFixed(1)}s` : ''
     const shown = summarizeOutputTail(result.outputTail ?? '').map((each) => `  ${each}`)
-    return [`${passed ? '✓' : '✗'} exit ${exitCode} — ${status}${took}`, ...shown]
+    return [`${passed ? '✓' : '✗'} ${say('exit', 'رمز الخروج')} ${exitCode} — ${status}${took}`, ...shown]
   }
   return [title, `$ ${command}`, ...outcome()].join('\n')
 }

@@ -122,11 +122,13 @@ export async function beginningOf(
 /** The failure of a call that was answered with an error, a whole answer or a page to log in, and no stream. */
 export function notStreamedError(body: string): ProviderHttpError {
   const page = body.replace(/<(script|style)\b[\s\S]*?(<\/\1>|$)/gi, ' ').replace(/<[^>]*>/g, ' ')
-  const words = sanitizeErrorText(/^\s*</.test(body) ? page : body) || sanitizeErrorText(`: ${body}`).slice(2)
+  const isPage = /^\s*</.test(body)
+  const reason = sanitizeErrorText(isPage ? page : body)
+  const words = reason || sanitizeErrorText(`: ${body}`).slice(2)
   const kind = providerErrorKindOf(new Error(words))
   return new ProviderHttpError(
     200,
-    kind === 'unknown' ? 'bad_request' : kind,
+    kind !== 'unknown' ? kind : reason && !isPage ? 'bad_request' : 'wrong_address',
     `This address did not answer like a model: ${words}`,
   )
 }

@@ -1,9 +1,9 @@
 import { withoutMarks } from '../../../shared/models/access.ts'
 import type { ListedModel, ModelListing, ProviderCredentials } from '../../../shared/models/info.ts'
+import { presetOf, providerBaseUrl } from '../../../shared/models/presets.ts'
 import type { ProviderPreset } from '../../../shared/models/providers.ts'
 import { networkErrorMessage } from './errors.ts'
 import { parseModels, sortNewestFirst } from './models/listedModels.ts'
-import { presetOf, providerBaseUrl } from '../../../shared/models/presets.ts'
 import { redactKeys } from './redactKeys.ts'
 
 const FETCH_TIMEOUT_MS = 10_000

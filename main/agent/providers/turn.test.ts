@@ -25,6 +25,16 @@ const readFile: ToolDef = {
 }
 const mark = { cache_control: { type: 'ephemeral' } }
 
+test('an address with its version at the end serves the messages protocol too', async () => {
+  const { url, requests } = await play(turn.text('Hi'))
+  await recordTurn({
+    model: { provider: 'anthropic', model: 'claude-sonnet-4.6' },
+    baseUrl: `${url}/v1/`,
+    messages: [{ role: 'user', text: 'Hi' }],
+  })
+  expect(requests.map(({ path }) => path)).toEqual(['/v1/messages'])
+})
+
 test('the messages protocol: one request with its cache marks, an answer with its price', async () => {
   const { url, requests } = await play(
     turn.tool('read_file', ['{"path":', '"a.txt"}'], {

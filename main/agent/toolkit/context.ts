@@ -1,5 +1,5 @@
 import type { ReviewResult } from '../../../shared/bridge/agent.ts'
-import type { McpServerWithTools } from '../../../shared/mcp.ts'
+import type { MCPServerConfig, McpServerWithTools } from '../../../shared/mcp.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
 import type { ProposedPlan } from '../engine/session/plans.ts'
@@ -19,6 +19,9 @@ export interface ToolContext {
   denyHint?: string
   fullAccess: boolean
 
+  /** Calls a tool by the name that its server gives it. Never rejects. Absent where no server can be reached. */
+  callMcpTool?(server: MCPServerConfig, tool: string, args: ToolArgs): Promise<McpToolResult>
+
   // Absent where nobody is there to answer.
   askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>
   onPlan?(plan: ProposedPlan): void
@@ -31,11 +34,18 @@ export interface ToolContext {
   reviewDiff?(): Promise<ReviewResult>
 }
 
+/** What a server answered; or why it did not, which the output may tell as well. */
+export interface McpToolResult {
+  ok: boolean
+  output: string
+  error?: string
+}
+
 /** What every executor returns. The output is never empty: providers reject a call without a result. */
 export interface ToolOutcome {
   ok: boolean
   output: string
-  /** The user, or the mode they chose, did not allow it. Nothing has failed. */
+  /** The user, the mode they chose or the safety guard did not allow it. Nothing has failed. */
   refused?: true
 }
 

@@ -7,6 +7,10 @@ export function coreFail(tool: string, what: string, fix: string, extra = ''): T
   return fail(`${tool}: ${what}. Fix: ${fix}.${extra === '' ? '' : `\n${extra}`}`)
 }
 
+/** For a tool whose program is missing. `install` is the exact command. */
+export const notInstalled = (tool: string, program: string, install: string): ToolOutcome =>
+  fail(`${tool}: ${program} is not installed — ${install}, then retry. Nothing was run.`)
+
 /** The first line of an error's message, without its class name. */
 export function errLine(error: unknown): string {
   const [line = ''] = messageOf(error).split(/\r?\n/, 1)

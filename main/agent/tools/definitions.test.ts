@@ -16,10 +16,6 @@ test('every executor has its definition', () => {
 
 /** In the catalogue, but not to be called yet. Whoever builds one takes its name out. */
 const TO_COME = [
-  'sys_info network_info env_probe port_probe env_install archive_create archive_extract',
-  'sqlite_query db_query db_seed db_migrate lighthouse e2e_run a11y_audit image_edit',
-  'screenshot clipboard_read clipboard_write notify_user open_path reveal_in_folder device_launch_app',
-  'desktop_control media_ffmpeg image_probe image_generate',
 
   'browser_navigate browser_snapshot browser_click browser_type browser_read browser_screenshot browser_eval',
   'browser_close browser_tabs browser_network browser_wait_for browser_select browser_download browser_console',

@@ -17,5 +17,5 @@ export function getToolDefs(servers: readonly McpServerWithTools[], profile = 'f
 export function offeredToolDefs(servers: readonly McpServerWithTools[], profile: string): ToolDef[] {
   const shown = getToolDefs(servers, profile)
   const recall = CORE_DEFS.filter((def) => def.name === 'recall_result' && !shown.includes(def))
-  return [...shown, ...recall].filter(({ name }) => name in EXECUTORS)
+  return [...shown, ...recall].filter(({ kind, name }) => kind === 'mcp' || name in EXECUTORS)
 }

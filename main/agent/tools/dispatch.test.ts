@@ -104,9 +104,10 @@ test.each([
 
 test('the tools of a server can be found by the names that the server shows', async () => {
   const server: McpServerWithTools = { id: '1', name: 'My Server!', tools: [{ name: 'Get Item' }] }
-  const { ctx } = toolContext('/ws', { mcpServers: [server] })
+  const callMcpTool = async () => ({ ok: true, output: 'found' })
+  const { ctx } = toolContext('/ws', { mcpServers: [server], callMcpTool })
   const { output } = await executeTool('tool_help', '{"category":"mcp"}', ctx)
   expect(output).toContain('mcp__my_server__get_item')
   for (const name of ['mcp__my_server__get_item', 'mcp__My Server!__Get Item'])
-    expect((await executeTool(name, '{}', ctx)).output).not.toContain('is not connected')
+    expect((await executeTool(name, '{}', ctx)).output).toBe('found')
 })

@@ -1,6 +1,7 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { ToolDef } from '../../../shared/tools/types.ts'
+import { mcpTool } from '../mcp/callTool.ts'
 import { splitMcpName } from '../mcp/names.ts'
 import { findMcpDefByRawName, mcpDisconnectedError } from '../mcp/toolDefs.ts'
 import { fail, type ToolArgs, type ToolContext, type ToolOutcome } from '../toolkit/context.ts'
@@ -19,7 +20,8 @@ export async function executeTool(name: string, argsText: string, ctx: ToolConte
     const outcome = await dispatch(name, argsText, ctx)
     return outcome.output.trim() === '' ? { ...outcome, output: emptyResult(name) } : outcome
   } catch (error) {
-    return fail(explainToolCrash(name, error))
+    const outcome = fail(explainToolCrash(name, error))
+    return isGuarded(messageOf(error)) ? { ...outcome, refused: true } : outcome
   }
 }
 
@@ -41,6 +43,7 @@ async function dispatch(name: string, argsText: string, ctx: ToolContext): Promi
   const violation = validateToolArgs(canonical, def, args)
   if (violation !== null) return fail(violation)
 
+  if (def?.kind === 'mcp') return mcpTool(def, args, ctx)
   const execute = EXECUTORS[canonical]
   return execute ? execute(args, ctx) : fail(`Unknown tool: ${name}`)
 }
@@ -84,6 +87,9 @@ function emptyResult(name: string): string {
 /** How the runtime words it when a value isn't what the code took it for. */
 const WRONG_SHAPE = /\b(?:is not a function|of undefined|of null)\b|not iterable/i
 
+/** The command was not run, and must not be counted among those that were. */
+const isGuarded = (detail: string): boolean => detail.startsWith('BLOCKED_DANGEROUS_COMMAND')
+
 /** What a thrown error means to the model, and what it should do next. */
 function explainToolCrash(name: string, error: unknown): string {
   const detail = messageOf(error)
@@ -91,7 +97,7 @@ function explainToolCrash(name: string, error: unknown): string {
   const thrown = error instanceof Error ? error.name : ''
   if (detail.startsWith('PathEscapesWorkspace:'))
     return `${line}\nFix: use a path INSIDE the workspace (relative paths resolve against it), or enable fullAccess mode if you truly need to write elsewhere.`
-  if (detail.startsWith('BLOCKED_DANGEROUS_COMMAND'))
+  if (isGuarded(detail))
     return `${line}\nFix: this command is refused by the VAVEDI safety guard — ask the user for permission and choose a safe alternative; the guard cannot be bypassed by an approval.`
   // Its message says what to do.
   if (/^(?:COMMAND_TOO_LONG|PLACE_CHANGED)/.test(detail)) return line

@@ -48,7 +48,10 @@ beforeEach(async () => {
   }
   setPlatform(desktop)
   const { createWindow, loadPage } = await import('./main.ts')
-  await createWindow(() => {})
+  await createWindow(
+    () => {},
+    () => {},
+  )
   loadPage()
 })
 afterEach(() => rmSync(root, { recursive: true }))

@@ -1,16 +1,22 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { PUSHES, QUIET, REQUESTS } from '../../../shared/bridge/index.ts'
+import { readField } from '../../../shared/settings/field.ts'
+import { fields } from '../../../shared/settings/fields.ts'
 import { type LoadFailure, type MainWindow, platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
+import { getSettings } from '../../services/settings/store.ts'
+import { keepVersion } from '../../services/updates/folder.ts'
 import { pageFolder } from '../page/serve.ts'
 import { readSwitches } from '../switches.ts'
+import { isTrayActive } from '../tray.ts'
 import { pageAddress } from './address.ts'
 import { effectsOff, turnEffectsOff } from './effects.ts'
 import { MENU_KEYS, sendMenuAction } from './menu.ts'
 import { watchShot, watchSmoke } from './smoke.ts'
+import { boundsKeeper, keepOnScreen, loadWindowState } from './state.ts'
 
-const OPTIONS = { width: 1480, height: 920, minWidth: 1100, minHeight: 680, background: '#232A2E' }
+const OPTIONS = { minWidth: 1100, minHeight: 680, background: '#232A2E' }
 const MAX_RETRIES = 3
 const RETRY_STEP_MS = 600
 const FIRST_PAINT_MS = 20_000
@@ -21,14 +27,17 @@ let revivals = 0
 
 /**
  * Opens the one window, empty at first, and keeps its page alive. The program ends with it. `pageLeft` is told when a
- * page has gone, whatever comes in its place.
+ * page has gone, whatever comes in its place; `firstLoad` when the first one has loaded.
  */
-export async function createWindow(pageLeft: () => void): Promise<void> {
+export async function createWindow(pageLeft: () => void, firstLoad: () => void): Promise<void> {
   const index = join(pageFolder(), 'index.html')
   if (!existsSync(index)) return refuseToStart(index)
 
   const switches = readSwitches()
+  const state = loadWindowState()
+  const keeper = boundsKeeper()
   let shown = false
+  let loads = 0
   let retries = 0
   let retry: NodeJS.Timeout | undefined
 
@@ -37,20 +46,34 @@ export async function createWindow(pageLeft: () => void): Promise<void> {
     window.show()
   }
   const window: MainWindow = platform().createWindow(
-    { ...OPTIONS, bridge: { requests: REQUESTS, quiet: QUIET, pushes: PUSHES }, accelerators: MENU_KEYS },
     {
-      closeAsked: () => true,
+      ...OPTIONS,
+      ...state,
+      bridge: { requests: REQUESTS, quiet: QUIET, pushes: PUSHES },
+      accelerators: MENU_KEYS,
+    },
+    {
+      closeAsked() {
+        const closes = !isTrayActive() || !closesToTray()
+        if (!closes) window.hide()
+        return closes
+      },
       closed() {
+        keeper.save()
         clearTimeout(retry)
         clearTimeout(watchdog)
         smoke?.stop()
         platform().quit()
       },
-      boundsChanged() {},
+      boundsChanged: keeper.changed,
       pageLeft,
-      firstPaint: show,
+      firstPaint() {
+        show()
+        keepVersion()
+      },
       loaded(url) {
         logLine('info', 'load', `did-finish-load ${url}`)
+        if (loads++ === 0) firstLoad()
         if (switches.shot) void watchShot(window, switches.shot)
       },
       loadFailed(failure) {
@@ -83,6 +106,15 @@ export async function createWindow(pageLeft: () => void): Promise<void> {
     show()
   }, FIRST_PAINT_MS)
   const smoke = switches.smoke ? watchSmoke(window) : null
+  void keepOnScreen(state)
+}
+
+function closesToTray(): boolean {
+  try {
+    return readField(fields.closeToTray, getSettings())
+  } catch {
+    return false
+  }
 }
 
 /** Only when the hub is there to answer what the page asks first. */

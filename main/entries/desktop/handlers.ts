@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { AGENT, PlanChoice, ReviewResult } from '../../../shared/bridge/agent.ts'
+import type { SECURITY } from '../../../shared/bridge/security.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { StartErrorCode } from '../../../shared/run/failures.ts'
 import type { ApprovalDecision } from '../../../shared/run/run.ts'
@@ -19,7 +20,9 @@ import { reviewWorkingDiff } from '../../agent/gates/review/review.ts'
 import { refCreds } from '../../agent/providers/routing.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
+import { notifyAbsent } from '../../services/notifications.ts'
 import { forgetSession } from '../../services/perSession.ts'
+import { clearAllSessions } from '../../services/privacy/clear.ts'
 import { load, remove, save } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { dropForPage, flushToPage, sendToPage } from './pageEvents.ts'
@@ -57,7 +60,7 @@ export async function endAgentWork(): Promise<void> {
 }
 
 /** What the page does with the runs of its window, and with the conversation that one of them may belong to. */
-export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS> = {
+export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SECURITY> = {
   agentRun: startRun,
   agentAbort: () => current?.stop(),
   agentApproval(decision) {
@@ -83,17 +86,19 @@ export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS> = {
       saves.delete(saving)
     }
   },
-  async deleteSession(id) {
-    const sessionId = textOf(id)
-    const removed = await remove(sessionId)
-    const runs = [...atWork].filter((each) => each.sessionId === sessionId)
-    for (const { run } of runs) run.replace()
-    // Not before all its work has ended: it would remember more of it.
-    void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(() =>
-      forgetSession(sessionId),
-    )
-    return removed
-  },
+  deleteSession: (id) => deleteSession(textOf(id)),
+  secClearSessions: () => clearAllSessions(deleteSession),
+}
+
+async function deleteSession(sessionId: string): Promise<boolean> {
+  const removed = await remove(sessionId)
+  const runs = [...atWork].filter((each) => each.sessionId === sessionId)
+  for (const { run } of runs) run.replace()
+  // Not before all its work has ended: it would remember more of it.
+  void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(() =>
+    forgetSession(sessionId),
+  )
+  return removed
 }
 
 const CHOICES: readonly PlanChoice[] = ['auto', 'manual', 'revise']
@@ -103,7 +108,8 @@ async function reviewSession(sessionId: string): Promise<ReviewResult> {
   try {
     const settings = getSettings()
     const { model, recentPaths, language } = settings
-    const workspace = (await load(sessionId))?.workspace || recentPaths[0]
+    const session = await load(sessionId)
+    const workspace = session?.worktree?.path || session?.workspace || recentPaths[0]
     if (!workspace) return { ok: false, findings: [], error: localize(RUN_ERROR_TEXT.noWorkspace, language) }
     const review = await reviewWorkingDiff(workspace, { model, ...refCreds(settings, model) })
     const { ok, findings, summary = '' } = review
@@ -130,7 +136,9 @@ async function startRun(request: unknown): Promise<void> {
   const { params } = repaired
   const end = runAgent({ memory: readField(fields.memory, settings), ...params }, run.io).finally(() => {
     atWork.delete(entry)
-    if (current === run) current = null
+    if (current !== run) return
+    current = null
+    void notifyAbsent('Varova', 'Agent run finished')
   })
   const entry = { run, sessionId: params.sessionId, end }
   atWork.add(entry)

@@ -1,6 +1,7 @@
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import { platform } from '../../platform/index.ts'
+import { notifyApprovalNeeded } from '../../services/notifications.ts'
 
 const FLUSH_MS = 16
 
@@ -17,6 +18,7 @@ export function sendToPage(event: AgentEvent): void {
   }
   flushToPage()
   push(event)
+  if (event.type === 'approval_request') void notifyApprovalNeeded(event.title || 'Varova — approval needed')
 }
 
 export function flushToPage(): void {

@@ -8,6 +8,7 @@ import { setSessionTaskMode } from '../../agent/engine/session/modes.ts'
 import { enqueueUserMessage, steer, withdrawUserMessage } from '../../agent/engine/session/queue.ts'
 import { clearSubagents, getSubagent, listSubagents } from '../../agent/engine/subagents/ledger.ts'
 import { retrySubagent } from '../../agent/engine/subagents/retry.ts'
+import { listSlashCommands } from '../../services/slash.ts'
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
@@ -16,6 +17,7 @@ export const agent: Forwards<typeof AGENT & typeof QUIET & typeof UNLISTED> = {
   agentSteer: (sessionId, text) => ({ ok: true, n: steer(textOf(sessionId), textOf(text)) }),
   agentTaskMode: (sessionId, mode) => ({ ok: true, taskMode: setSessionTaskMode(textOf(sessionId), mode) }),
   agentQueueSend: (sessionId, text) => ({ ok: true, n: enqueueUserMessage(textOf(sessionId), textOf(text)) }),
+  slashCommands: (workspace) => listSlashCommands(textOf(workspace)),
   queueSend: (sessionId, text) => enqueueUserMessage(textOf(sessionId), textOf(text)),
   queueRemove: (sessionId, text) => withdrawUserMessage(textOf(sessionId), textOf(text)),
   goalSet(sessionId, goal) {

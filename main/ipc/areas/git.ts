@@ -1,9 +1,14 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { GIT } from '../../../shared/bridge/git.ts'
+import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import type { WorktreeInfo } from '../../../shared/workspace/git.ts'
+import { aiComplete } from '../../agent/providers/complete.ts'
+import { platform } from '../../platform/index.ts'
 import { addAllowedRoot } from '../../services/files/roots.ts'
+import { generateCommitMessage, reviewWorkingTree } from '../../services/git/aiTexts.ts'
 import { checkout, createBranch, listBranches } from '../../services/git/branches.ts'
 import { diff, stage } from '../../services/git/changes.ts'
+import { cloneRepo } from '../../services/git/clone/clone.ts'
 import { commit, log } from '../../services/git/commits.ts'
 import { identityInfo } from '../../services/git/identity.ts'
 import { init } from '../../services/git/init.ts'
@@ -41,6 +46,9 @@ export const git: Forwards<typeof GIT> = {
   worktreeCreate: async (root, name) => opened(await createWorktree(folder(root), textOf(name))),
   worktreeRemove: (root, name, force) => removeWorktree(folder(root), textOf(name), force === true),
   worktreeMerge: (root, name) => mergeWorktree(folder(root), textOf(name)),
+  gitCommitMessage: (root) => generateCommitMessage(folder(root), aiComplete),
+  gitReview: (root, base) => reviewWorkingTree(folder(root), isText(base) ? base : '', aiComplete),
+  gitClone: (options) => cloneRepo(options, (progress) => platform().send(PUSHES.onCloneProgress, progress)),
 }
 
 /** A conversation may work in a worktree: the page shows its files like those of the workspace. */

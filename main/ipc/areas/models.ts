@@ -2,6 +2,7 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { MODELS } from '../../../shared/bridge/models.ts'
 import type { QUIET } from '../../../shared/bridge/quiet.ts'
 import type { ProviderId } from '../../../shared/models/providers.ts'
+import { honestyMetrics } from '../../agent/gates/evidence.ts'
 import { aiComplete, type CompletionRequest } from '../../agent/providers/complete.ts'
 import { effortLevels } from '../../agent/providers/effortLevels.ts'
 import { enableProvider } from '../../agent/providers/enable.ts'
@@ -20,6 +21,7 @@ export const models: Forwards<typeof MODELS & typeof QUIET> = {
   providerEnable: (provider, request) =>
     enableProvider(strArg(provider, 'provider'), withKey(provider, request)),
   openrouterLiveModels: () => openrouterLiveModels(getSettings().providers.openrouter?.apiKey ?? ''),
+  metricsHonesty: honestyMetrics,
   homeDir: () => platform().paths.home(),
   effortLevels: (provider, model) => effortLevels(textOf(provider) as ProviderId, textOf(model)),
   modelInfo: (modelId) => modelInfo(textOf(modelId)),

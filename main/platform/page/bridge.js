@@ -6,10 +6,10 @@
  * Builds `window.varova`, and makes the browser's window behave like a program's.
  * @param {{
  *   binding: string, requests: Record<string, string>, quiet: Record<string, string>, pushes: Record<string, string>,
- *   accelerators: string[]
+ *   filePathChannel: string, accelerators: string[]
  * }} options
  */
-export function installBridge({ binding, requests, quiet, pushes, accelerators }) {
+export function installBridge({ binding, requests, quiet, pushes, filePathChannel, accelerators }) {
   const globals = /** @type {Record<string, any>} */ (/** @type {unknown} */ (window))
   /** @type {(text: string) => void} */
   const post = globals[binding]
@@ -92,6 +92,20 @@ export function installBridge({ binding, requests, quiet, pushes, accelerators }
         value: (/** @type {any[]} */ ...args) => invoke(channel, ...args),
       })
 
+    // A file itself can't be sent. It waits under a number until the main half has fetched it.
+    /** @type {Map<number, File>} */
+    const files = new Map()
+    const filePath = async (/** @type {File} */ file) => {
+      const number = ++lastId
+      files.set(number, file)
+      try {
+        return await invoke(filePathChannel, number)
+      } finally {
+        files.delete(number)
+      }
+    }
+    Object.defineProperty(bridge, 'filePath', { value: filePath })
+
     /** @param {string} text Replies `[id, ok, value]` and pushes `[channel, value]`, in the order they were sent. */
     const deliver = (text) => {
       for (const [target, ...rest] of JSON.parse(text)) {
@@ -106,7 +120,7 @@ export function installBridge({ binding, requests, quiet, pushes, accelerators }
       if (ok) call?.resolve(value)
       else call?.reject(new Error(value))
     }
-    return { bridge, deliver }
+    return { bridge, deliver: Object.assign(deliver, { file: (/** @type {number} */ id) => files.get(id) }) }
   }
 
   /** A listener that fails costs its own push, not those behind it. @param {Heard} hear @param {unknown} value */

@@ -99,6 +99,7 @@ export const linux: System = {
   },
 
   trash: (path) => done('gio', ['trash', '--', path]),
+  surroundings: async () => (await import('../linux/index.ts')).surroundings,
 
   secrets: {
     name: 'secret-service',

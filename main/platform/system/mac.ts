@@ -42,6 +42,8 @@ export const mac: System = {
       path,
     ]),
 
+  surroundings: async () => (await import('../mac/index.ts')).surroundings,
+
   secrets: {
     name: 'keychain',
     async read() {

@@ -8,35 +8,84 @@ export interface Ran {
   err: string
 }
 
-/** Rejects when the program can't be started; its exit code is the caller's to judge. */
-export function run(
+export interface RunOptions {
+  input?: string
+  env?: Record<string, string>
+  /** Killed then. Without it the program may wait for a user as long as it likes. */
+  timeoutMs?: number
+}
+
+/** Rejects when the program can't be started or doesn't end in time; its exit code is the caller's to judge. */
+export async function run(program: string, args: string[], options: RunOptions = {}): Promise<Ran> {
+  const { code, bytes, err } = await runForBytes(program, args, options)
+  return { code, out: bytes.toString().replace(/\r?\n$/, ''), err }
+}
+
+/** The same, for a program that prints a picture. */
+export function runForBytes(
   program: string,
   args: string[],
-  { input = '', env = {} }: { input?: string; env?: Record<string, string> } = {},
-): Promise<Ran> {
+  { input = '', env = {}, timeoutMs }: RunOptions = {},
+): Promise<Omit<Ran, 'out'> & { bytes: Buffer }> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true })
-    let out = ''
+    const child = spawn(program, args, {
+      env: { ...process.env, ...env },
+      windowsHide: true,
+      ...(timeoutMs && { timeout: timeoutMs, killSignal: 'SIGKILL' }),
+    })
+    const out: Buffer[] = []
     let err = ''
-    child.stdout.setEncoding('utf8').on('data', (text) => (out += text))
+    child.stdout.on('data', (chunk) => out.push(chunk))
     child.stderr.setEncoding('utf8').on('data', (text) => (err += text))
     child.on('error', reject)
-    child.on('close', (code) =>
-      resolve({ code: code ?? -1, out: out.replace(/\r?\n$/, ''), err: err.trim() }),
-    )
+    child.on('close', (code, signal) => {
+      if (signal === 'SIGKILL' && timeoutMs) reject(new Error(`${program} does not answer`))
+      else resolve({ code: code ?? -1, bytes: Buffer.concat(out), err: err.trim() })
+    })
     child.stdin.on('error', () => {})
     child.stdin.end(input)
   })
 }
 
 /** For programs whose answer is their exit code. */
-export async function done(program: string, args: string[], env: Record<string, string> = {}): Promise<Done> {
+export async function done(program: string, args: string[], options: RunOptions = {}): Promise<Done> {
   try {
-    const { code, err } = await run(program, args, { env })
+    const { code, err } = await run(program, args, options)
     return code === 0 ? { ok: true } : { ok: false, error: err || `${program} ended with code ${code}` }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }
+}
+
+/**
+ * Gives a text to a program that leaves a part of itself behind to serve it, such as the clipboard's. That part keeps
+ * the output open, so nobody listens to it.
+ */
+export function handOver(
+  program: string,
+  args: string[],
+  input: string,
+  timeoutMs: number,
+  env: Record<string, string> = {},
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, {
+      env: { ...process.env, ...env },
+      stdio: ['pipe', 'ignore', 'ignore'],
+      timeout: timeoutMs,
+      killSignal: 'SIGKILL',
+    })
+    child.on('error', reject)
+    child.on('exit', (code) =>
+      code === 0
+        ? resolve()
+        : reject(
+            new Error(code === null ? `${program} does not answer` : `${program} ended with code ${code}`),
+          ),
+    )
+    child.stdin.on('error', () => {})
+    child.stdin.end(input)
+  })
 }
 
 const SOON_MS = 3000

@@ -1,5 +1,6 @@
 import type { Done } from '../types.ts'
-import { launch, type Ran, run } from './run.ts'
+import { script } from './powershell.ts'
+import { launch } from './run.ts'
 import type { System } from './types.ts'
 
 const NOT_FOUND = '0x80070490'
@@ -78,6 +79,8 @@ export const windows: System = {
       { path },
     ),
 
+  surroundings: async () => (await import('../windows/index.ts')).surroundings,
+
   secrets: {
     name: 'credential-manager',
     async read() {
@@ -110,18 +113,4 @@ async function choose(text: string, given: object = {}): Promise<string | null> 
 async function doneByScript(text: string, given: object): Promise<Done> {
   const { code, err } = await script(text, given)
   return code === 0 ? { ok: true } : { ok: false, error: err }
-}
-
-/** Texts reach a script as `$given`, never as a part of it. */
-function script(text: string, given: object = {}): Promise<Ran> {
-  const whole = `
-    $ErrorActionPreference = 'Stop'
-    [Console]::OutputEncoding = [Text.Encoding]::UTF8
-    $json = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String($env:VAVEDI_GIVEN))
-    $given = $json | ConvertFrom-Json
-    ${text}`
-  const encoded = Buffer.from(whole, 'utf16le').toString('base64')
-  return run('powershell.exe', ['-NoProfile', '-STA', '-EncodedCommand', encoded], {
-    env: { VAVEDI_GIVEN: Buffer.from(JSON.stringify(given)).toString('base64') },
-  })
 }

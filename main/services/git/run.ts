@@ -60,7 +60,7 @@ export async function git(
 const UNREADABLE = "fatal: the repository's configuration is too large to be looked through"
 
 /** Git reads without a lock that others may need, asks for no password, and speaks the English that we look for. */
-function manners(): NodeJS.ProcessEnv {
+export function manners(): NodeJS.ProcessEnv {
   const { LC_ALL, LANG } = process.env
   return {
     GIT_OPTIONAL_LOCKS: '0',

@@ -62,7 +62,7 @@ export function sendSecurityEvent<Value>(channel: Push<Value>, payload: Value): 
   platform().send(channel, payload)
 }
 
-const auditPath = (): string => join(platform().paths.userData(), 'audit.jsonl')
+export const auditPath = (): string => join(platform().paths.userData(), 'audit.jsonl')
 
 const olderPath = (path: string): string => `${path}.1`
 

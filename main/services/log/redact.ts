@@ -1,6 +1,6 @@
 import { SECRET_SHAPES } from './secretShapes.ts'
 
-const REDACTED = '«redacted»'
+export const REDACTED = '«redacted»'
 
 /** A text for the log or the audit trail: without secrets, and how many places were replaced. */
 export function redactText(value: unknown): { text: string; hits: number } {

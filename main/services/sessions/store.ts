@@ -56,12 +56,7 @@ export async function load(id: string): Promise<SessionRecord | null> {
 
 /** The sessions that were changed last, newest first. */
 export async function list(): Promise<SessionMeta[]> {
-  const files = await readdir(folder()).catch(() => [])
-  const ids = files
-    .filter((file) => file.endsWith('.json'))
-    .map((file) => file.slice(0, -'.json'.length))
-    .filter((id) => safeId(id) === id)
-  const metas = await mapLimited(ids, READS, async (id) => {
+  const metas = await mapLimited(await sessionIds().catch(() => []), READS, async (id) => {
     const raw = await readRecord(id)
     return raw ? [metaOf(id, raw)] : []
   })
@@ -69,6 +64,18 @@ export async function list(): Promise<SessionMeta[]> {
     .flat()
     .sort((one, other) => other.updatedAt - one.updatedAt)
     .slice(0, MAX_LISTED)
+}
+
+/** Of every session that is kept, also of one whose file is damaged. */
+export async function sessionIds(): Promise<string[]> {
+  const files = await readdir(folder()).catch((error) => {
+    if (isMissing(error)) return []
+    throw error
+  })
+  return files
+    .filter((file) => file.endsWith('.json'))
+    .map((file) => file.slice(0, -'.json'.length))
+    .filter((id) => safeId(id) === id)
 }
 
 /** Whether there was one to delete. A save that had begun is over by then, and doesn't bring it back. */

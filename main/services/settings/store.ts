@@ -14,7 +14,7 @@ import { jsonText, readJson, setAside } from '../files/jsonStore.ts'
 import { logLine } from '../log/log.ts'
 import { migrateSettings } from './migrate.ts'
 import { warn } from './secretCodec.ts'
-import { decodeSecrets, encodeSecrets, type Secrets } from './secretPlaces.ts'
+import { decodeSecrets, encodeSecrets, type Secrets, secretsIn } from './secretPlaces.ts'
 import { providerEntries, withDefaults } from './withDefaults.ts'
 
 /** As last read. Without a time it is no longer up to date, and only better than the defaults. */
@@ -84,6 +84,9 @@ export function saveSettings(settings: AppSettings): Readonly<AppSettings> {
   invalidateSettingsCache()
   return getSettings()
 }
+
+/** The secrets in the form in which the file holds them. */
+export const storedSecrets = (): Secrets => secretsIn(readRecord(settingsPath()) ?? {})
 
 export function invalidateSettingsCache(): void {
   if (cached) cached = { ...cached, time: null }

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { platform } from '../../platform/index.ts'
 import { armAllowOnce } from '../safety/guard.ts'
@@ -20,7 +21,8 @@ async function terminal() {
   const id = await create(folder)
   const shown: string[] = []
   vi.spyOn(platform(), 'send').mockImplementation((channel, payload) => {
-    if (channel === 'plm:term:data') shown.push((payload as { data: string }).data)
+    const { terminalId, data } = payload as { terminalId: string; data: string }
+    if (channel === PUSHES.onTerminal && terminalId === id) shown.push(data)
   })
   const text = () => shown.join('')
   const ends = () => shown.filter((data) => data === '\r\n').length

@@ -1,12 +1,13 @@
 import { CircleHelp, Repeat, ShieldAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useT } from '../../hooks/useT.ts'
+import { isWriting } from '../../lib/typing.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import type { PendingApproval } from '../../store/state/conversation.ts'
 import { Button } from '../ui/Button.tsx'
 import { classes } from '../ui/classes.ts'
 import { TextInput } from '../ui/inputs.tsx'
-import { type ApprovalAnswer, type ApprovalForm, approvalForm, isWriting } from './approval.ts'
+import { type ApprovalAnswer, type ApprovalForm, approvalForm } from './approval.ts'
 import { useAnswerKeys } from './useAnswerKeys.ts'
 
 const ICONS: Record<ApprovalForm['kind'], typeof Repeat> = {

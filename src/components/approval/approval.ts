@@ -1,4 +1,5 @@
 import type { PermissionDecisionAction } from '../../../shared/run/vocabulary.ts'
+import { isTyping } from '../../lib/typing.ts'
 import type { PendingApproval } from '../../store/state/conversation.ts'
 
 export interface ApprovalButton {
@@ -112,16 +113,5 @@ export function approvalKeyAction(
   return action && buttons.some((button) => button.action === action) ? { action } : null
 }
 
-/** Whatever takes letters: fields, the code editor, and lists that are searched by typing. */
-const TYPED_INTO =
-  'input, textarea, select, [contenteditable]:not([contenteditable="false"]), .monaco-editor, [role="menu"], [role="listbox"]'
-
-const isTyping = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest(TYPED_INTO) !== null
-
 const isPressable = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('button, a[href], summary, [role="button"]') !== null
-
-/** Whether the user is in the middle of a text. What asks for attention then must not take the next keys for answers. */
-export const isWriting = (active: Element | null): boolean =>
-  (active instanceof HTMLTextAreaElement || active instanceof HTMLInputElement) && active.value !== ''

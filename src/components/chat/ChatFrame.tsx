@@ -1,11 +1,11 @@
 import { type PointerEvent, type ReactNode, useRef } from 'react'
+import { useFileDrop } from '../../hooks/useFileDrop.ts'
 import { useT } from '../../hooks/useT.ts'
 import { pickLang } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { attachFiles } from '../composer/attach.ts'
+import { attachFiles } from '../composer/attach/attachFiles.ts'
 import { balancedPanelWidth, maxPanelWidth, panelWidthByKey } from './hooks/panelWidth.ts'
 import { useChatWidth } from './hooks/useChatWidth.ts'
-import { useFileDrop } from './hooks/useFileDrop.ts'
 
 const HINT = {
   en: 'Drag or press ←/→ to resize · double-click to reset · Enter to balance',

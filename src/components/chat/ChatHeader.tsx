@@ -1,4 +1,4 @@
-import { Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
+import { ListTree, Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
 import { PERMISSION_MODES } from '../../../shared/run/vocabulary.ts'
 import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
@@ -39,6 +39,7 @@ export function ChatHeader() {
             <MessagesSquare size={14} aria-hidden />
           </IconButton>
         )}
+        <RunDetailsButton />
         <IconButton
           active={isAlone}
           aria-pressed={isAlone}
@@ -73,5 +74,26 @@ export function ChatHeader() {
         </p>
       )}
     </header>
+  )
+}
+
+/** During a run the details are on show anyway. */
+function RunDetailsButton() {
+  const t = useT()
+  const running = useAppStore((s) => s.running)
+  const isOpen = useAppStore((s) => s.skillsOpen)
+  const setSkillsOpen = useAppStore((s) => s.setSkillsOpen)
+  const label = t(isOpen ? 'chat.hideDetails' : 'chat.showDetails')
+  return (
+    <IconButton
+      active={isOpen && !running}
+      aria-expanded={isOpen && !running}
+      aria-label={label}
+      title={label}
+      disabled={running}
+      onClick={() => setSkillsOpen(!isOpen)}
+    >
+      <ListTree size={14} aria-hidden />
+    </IconButton>
   )
 }

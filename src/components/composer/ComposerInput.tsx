@@ -1,23 +1,24 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect } from 'react'
 import { useT } from '../../hooks/useT.ts'
+import { isWriting } from '../../lib/typing.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { appendToDraft, setDraftText, useDraft } from '../../store/draft.ts'
-import { isWriting } from '../approval/approval.ts'
-import { attachFiles } from './attach.ts'
+import { attachFiles } from './attach/attachFiles.ts'
+import { focusEnd, focusField, setField } from './field.ts'
 import { sendDraft, steerWithDraft, stopRun, unansweredPrompt } from './send.ts'
 
 export function ComposerInput() {
   const t = useT()
   const text = useDraft((s) => s.text)
   const running = useAppStore((s) => s.running)
+  const hint = isolateMarks(t(running ? 'chat.runHint' : 'chat.placeholder'))
   const insert = useAppStore((s) => s.composerInsert)
-  const input = useRef<HTMLTextAreaElement>(null)
   const sessionId = useAppStore((s) => s.session?.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation that opens is there to be written in
   useEffect(() => {
     const isElsewhere = isWriting(document.activeElement) || document.querySelector('[data-modal-open]')
-    if (!isElsewhere) input.current?.focus()
+    if (!isElsewhere) focusField()
   }, [sessionId])
 
   useEffect(() => {
@@ -25,8 +26,7 @@ export function ComposerInput() {
     useDraft.setState({ takenSeq: insert.seq })
     if (!insert.text) return
     appendToDraft(insert.text, '\n')
-    const frame = requestAnimationFrame(() => focusEnd(input.current))
-    return () => cancelAnimationFrame(frame)
+    focusEnd()
   }, [insert])
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
@@ -47,20 +47,25 @@ export function ComposerInput() {
 
   return (
     <textarea
-      ref={input}
+      ref={setField}
       className="composer-input"
       rows={1}
       // Empty, it goes the way of the page, with its placeholder.
       dir={text ? 'auto' : undefined}
       value={text}
-      placeholder={t(running ? 'chat.runHint' : 'chat.placeholder')}
-      aria-label={t(running ? 'chat.runHint' : 'chat.placeholder')}
+      placeholder={hint}
+      aria-label={hint}
+      aria-autocomplete="list"
       onChange={(event) => setDraftText(event.target.value)}
       onKeyDown={onKeyDown}
       onPaste={onPaste}
     />
   )
 }
+
+/** Between Arabic words, "@" and "/" would go to the wrong end of theirs. */
+const isolateMarks = (text: string): string =>
+  /\p{Script=Arabic}/u.test(text) ? text.replace(/[@/]/g, (mark) => `\u200f${mark}\u200f`) : text
 
 /** What a key does besides writing. */
 function actionOf({ key, shiftKey }: KeyboardEvent, running: boolean): (() => unknown) | null {
@@ -73,9 +78,4 @@ function actionOf({ key, shiftKey }: KeyboardEvent, running: boolean): (() => un
     return prompt === undefined ? null : () => setDraftText(prompt)
   }
   return null
-}
-
-function focusEnd(input: HTMLTextAreaElement | null): void {
-  input?.focus()
-  input?.setSelectionRange(input.value.length, input.value.length)
 }

@@ -1,8 +1,10 @@
 import { isSentIntoRun, isTyped } from '../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
+import { commandOf } from '../../commands/find.ts'
+import { COMMANDS } from '../../commands/table.ts'
 import { makeTranslator } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { returnDraft, takeDraft, useDraft } from '../../store/draft.ts'
+import { fillDraft, returnDraft, takeDraft, useDraft } from '../../store/draft.ts'
 
 const store = useAppStore.getState
 
@@ -15,9 +17,21 @@ export async function sendDraft(): Promise<void> {
   if (!typed && (running || images.length === 0)) return
   // A working agent takes no commands, and what it doesn't take must not be lost.
   if (running && typed.startsWith('/')) return notify(t('slash.continue.busy'))
-  const draft = takeDraft({ images: !running })
+  const draft = takeDraft({ images: !running && takesImages(typed) })
   if (!session) await newSession()
   if (!(await sendMessage(typed || t('chat.imagesOnly'), draft.images))) returnDraft(draft)
+}
+
+/** Most commands have no use for pictures, and leave them for the next message. */
+function takesImages(typed: string): boolean {
+  const command = commandOf(typed)
+  return !command || COMMANDS[command.id].takesImages === true
+}
+
+/** Sends a command by its word alone. What a working agent does not take stays in the field. */
+export function sendWord(word: string): void {
+  fillDraft(word)
+  void sendDraft()
 }
 
 /** Gives the working agent an instruction on its way. */

@@ -58,7 +58,7 @@ function GitTile() {
   const t = useT()
   const git = useAppStore((s) => s.git)
   const changed = git?.changed.length ?? 0
-  const state = changed > 0 ? `${changed} ${t('home.changed')}` : t('home.clean')
+  const state = changed > 0 ? t('home.changed', null, { n: changed }) : t('home.clean')
   return (
     <MetricTile
       icon={<BranchIcon size={14} />}

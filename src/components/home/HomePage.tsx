@@ -1,6 +1,6 @@
 import { APP_VERSION } from '../../../shared/base/version.ts'
 import { useT } from '../../hooks/useT.ts'
-import { SectionHead } from '../ui/marks.tsx'
+import { SectionTitle } from '../ui/marks.tsx'
 import { Glance } from './Glance.tsx'
 import { Hero } from './Hero.tsx'
 import { RecentProjects } from './RecentProjects.tsx'
@@ -18,7 +18,7 @@ export function HomePage() {
       <div className="home-page">
         <Hero />
         <section className="glance" aria-label={t('home.system')}>
-          <SectionHead title={t('home.system')} />
+          <SectionTitle title={t('home.system')} />
           <Glance />
           <TokenChart
             values={sessions

@@ -1,6 +1,7 @@
 import '../../styles/index.css'
 import { useEffect } from 'react'
 import { SurfacesContext, useSurfaces, useViewOpener } from '../../hooks/surfaces.ts'
+import { useContextWindow } from '../../hooks/useContextWindow.ts'
 import { sendWindowEvent, useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Spinner } from '../ui/Spinner.tsx'
@@ -36,6 +37,7 @@ export function Shell() {
   useAppearance()
   useKnownSurfaces()
   useGlobalKeys()
+  useContextWindow()
   useWindowEvent('varova:open-search', () => openSearch?.())
   useEffect(() => {
     const reclamp = () => sendWindowEvent('varova:chat-reclamp')

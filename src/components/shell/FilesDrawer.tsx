@@ -5,6 +5,7 @@ import { useT } from '../../hooks/useT.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
+import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
 
 /** The files of the project, over the work. It closes when one of them is opened. */
 export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps> }) {
@@ -34,7 +35,9 @@ export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps>
             <X size={14} aria-hidden />
           </IconButton>
         </header>
-        <Files onOpened={onOpened} />
+        <SurfaceErrorBoundary surface="files">
+          <Files onOpened={onOpened} />
+        </SurfaceErrorBoundary>
       </section>
     </div>
   )

@@ -10,7 +10,7 @@ interface Props {
   /** The surface's name. */
   surface: string
   /** For a dialog: what went wrong is told in its place, and can be closed. */
-  onClose?: () => void
+  onClose?: (() => void) | undefined
   children: ReactNode
 }
 

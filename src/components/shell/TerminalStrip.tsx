@@ -1,5 +1,6 @@
 import type { ComponentType, PointerEvent } from 'react'
 import { useAppStore } from '../../store/appStore.ts'
+import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
 
 /** The terminal below the work. Its upper edge can be dragged. */
 export function TerminalStrip({ terminal: Terminal }: { terminal: ComponentType }) {
@@ -21,7 +22,9 @@ export function TerminalStrip({ terminal: Terminal }: { terminal: ComponentType 
   return (
     <div className="term-strip" style={{ height }}>
       <div className="term-handle" onPointerDown={drag} />
-      <Terminal />
+      <SurfaceErrorBoundary surface="terminal">
+        <Terminal />
+      </SurfaceErrorBoundary>
     </div>
   )
 }

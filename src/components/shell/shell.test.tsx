@@ -10,7 +10,7 @@ import { Shell } from './AppShell.tsx'
 import { appearanceOf } from './useAppearance.ts'
 
 const Nothing = () => null
-const view = (name: string, no: string, group: 'primary' | 'more'): View => ({
+const view = (name: View['view'], no: string, group: 'primary' | 'more'): View => ({
   view: name,
   no,
   group,

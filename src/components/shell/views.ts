@@ -1,20 +1,105 @@
-import { House } from 'lucide-react'
-import type { Surfaces } from '../../hooks/surfaces.ts'
+import { House, PencilLine, Search } from 'lucide-react'
+import type { Bridge } from '../../../shared/bridge/index.ts'
+import { isAnswered } from '../../../shared/bridge/unanswered.ts'
+import { pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
+import type { Surface } from '../../store/state/view.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { HomePage } from '../home/HomePage.tsx'
+import { BranchIcon, WorkspaceIcon } from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
 
 const settings = lazySurface(async () => (await import('../settings/SettingsModal.tsx')).SettingsModal)
+const modelPicker = lazySurface(async () => (await import('../models/ModelPicker.tsx')).ModelPicker)
 const diff = lazySurface(async () => (await import('../diff/dialog/DiffModal.tsx')).DiffModal)
 
 /**
  * Everything the window can show, the views in the rail's order. One line here, and the ways to a surface appear.
  * What the first sight of the window needs stands in its first script; all else is a `lazySurface`.
  */
-export const SURFACES: Surfaces = {
-  views: [{ view: 'home', no: '00', group: 'primary', label: 'rail.home', icon: House, page: HomePage }],
-  panels: { chat: ChatPanel, settings, diff },
+const ALL: Surfaces = {
+  views: [
+    { view: 'home', no: '00', group: 'primary', label: 'rail.home', icon: House, page: HomePage },
+    {
+      view: 'workspace',
+      no: '01',
+      group: 'primary',
+      label: 'rail.workspace',
+      icon: WorkspaceIcon,
+      page: lazySurface(async () => (await import('../workspace/WorkspacePanel.tsx')).WorkspacePanel),
+    },
+    {
+      view: 'git',
+      no: '03',
+      group: 'primary',
+      label: 'rail.git',
+      icon: BranchIcon,
+      page: lazySurface(async () => (await import('../git/GitPanel.tsx')).GitPanel),
+    },
+    {
+      view: 'search',
+      no: '14',
+      label: 'rail.search',
+      icon: Search,
+      page: lazySurface(async () => (await import('../search/SearchPanel.tsx')).SearchPanel),
+    },
+    {
+      view: 'editor',
+      no: '—',
+      label: 'settings.nav.editor',
+      icon: PencilLine,
+      page: lazySurface(async () => (await import('../editor/EditorPanel.tsx')).EditorPanel),
+    },
+  ],
+  panels: {
+    chat: ChatPanel,
+    files: lazySurface(async () => (await import('../files/FileTree.tsx')).FileTree),
+    terminal: lazySurface(async () => (await import('../terminal/TerminalPanel.tsx')).TerminalPanel),
+    preview: lazySurface(async () => (await import('../preview/PreviewPanel.tsx')).PreviewPanel),
+
+    modelPicker,
+    settings,
+    diff,
+    rewind: lazySurface(async () => (await import('../checkpoints/RewindPicker.tsx')).RewindPicker),
+    subagent: lazySurface(async () => (await import('../subagent/SubagentDetail.tsx')).SubagentDetail),
+    newProject: lazySurface(async () => (await import('../projects/NewProjectDialog.tsx')).NewProjectDialog),
+    clone: lazySurface(async () => (await import('../projects/CloneDialog.tsx')).CloneDialog),
+    welcome: lazySurface(async () => (await import('../welcome/WelcomeScreen.tsx')).WelcomeScreen),
+    onboarding: lazySurface(async () => (await import('../welcome/Onboarding.tsx')).Onboarding),
+    whatsNew: lazySurface(async () => (await import('../welcome/WhatsNewDialog.tsx')).WhatsNewDialog),
+  },
 }
+
+/** What would stand empty, or tell of what is not there, until the main half answers these members. */
+const NEEDS: { [S in Surface]?: readonly (keyof Bridge)[] } = {
+  terminal: ['termCreate', 'termExec', 'termWrite', 'termInterrupt'],
+  preview: ['previewStatus', 'previewStaticStart', 'previewDevStart'],
+  subagent: ['subagentsGet'],
+  clone: ['gitClone'],
+  whatsNew: ['mcpServersGet', 'subagentsList', 'playbookGet'],
+}
+
+/** Rooms that are still being built. Whoever finishes one takes its name out, and the ways to it appear. */
+const UNFINISHED: ReadonlySet<Surface> = new Set<Surface>([
+  'workspace',
+  'git',
+  'search',
+  'editor',
+  'files',
+  'terminal',
+  'preview',
+  'rewind',
+  'subagent',
+  'newProject',
+  'clone',
+  'welcome',
+  'onboarding',
+  'whatsNew',
+])
+
+export const SURFACES = pickSurfaces(
+  ALL,
+  (name) => !UNFINISHED.has(name) && (NEEDS[name] ?? []).every(isAnswered),
+)
 
 /** Fetched in a quiet moment, one after another: what many open soon, and what the agent may open by itself. */
 export const SOON = [settings.load, diff.load, () => import('../editor/DiffEditor.tsx')]

@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { useKeyLayer } from '../../lib/keyLayers.ts'
+import type { ReactNode } from 'react'
 import { moveByArrow } from './arrowKeys.ts'
 import { classes } from './classes.ts'
+import { usePopover } from './usePopover.ts'
 
 interface MenuProps {
   /** Its name for those who can't see it. */
@@ -14,30 +14,10 @@ interface MenuProps {
 
 /** A button with a menu below it. A choice, Escape and a press elsewhere fold it again. */
 export function Menu({ label, button, className, children }: MenuProps) {
-  const [isOpen, setOpen] = useState(false)
-  const place = useRef<HTMLDivElement>(null)
-
-  function close(): void {
-    setOpen(false)
-    place.current?.querySelector('button')?.focus()
-  }
-  useKeyLayer(isOpen, ({ key }) => {
-    if (key !== 'Escape') return undefined
-    close()
-    return 'take'
-  })
-  useEffect(() => {
-    if (!isOpen) return
-    const press = ({ target }: Event) => {
-      if (!(target instanceof Node && place.current?.contains(target))) setOpen(false)
-    }
-    addEventListener('pointerdown', press)
-    return () => removeEventListener('pointerdown', press)
-  }, [isOpen])
-
+  const { isOpen, toggle, close, place } = usePopover()
   return (
     <div className="menu-place" ref={place}>
-      {button(isOpen, () => setOpen(!isOpen))}
+      {button(isOpen, toggle)}
       {isOpen && (
         <div
           ref={focusFirst}

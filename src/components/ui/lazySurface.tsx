@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { Spinner } from './Spinner.tsx'
 
 export type LazySurface<Props> = ComponentType<Props> & {
@@ -8,10 +8,12 @@ export type LazySurface<Props> = ComponentType<Props> & {
 
 /**
  * A surface whose script, texts included, comes when it is first shown. React's own `lazy` is not used for it: it keeps
- * a fallback on show for 300 ms, also when the script is there after ten.
+ * a fallback on show for 300 ms, also when the script is there after ten. `waiting` stands in its place until then: null
+ * for something small.
  */
 export function lazySurface<Props extends object = object>(
   fetchScript: () => Promise<ComponentType<Props>>,
+  waiting: ReactNode = <Waiting />,
 ): LazySurface<Props> {
   let loaded: ComponentType<Props> | undefined
   const load = async () => {
@@ -31,12 +33,15 @@ export function lazySurface<Props extends object = object>(
         })
       load().then((component) => setLoaded(() => component), fail)
     }, [Loaded])
-    if (Loaded) return <Loaded {...props} />
-    return (
-      <div className="surface-loading">
-        <Spinner size={18} />
-      </div>
-    )
+    return Loaded ? <Loaded {...props} /> : waiting
   }
   return Object.assign(Surface, { load })
+}
+
+function Waiting() {
+  return (
+    <div className="surface-loading">
+      <Spinner size={18} />
+    </div>
+  )
 }

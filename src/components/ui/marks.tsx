@@ -29,22 +29,22 @@ export function IconTile({ icon, tone, size = 32 }: { icon: ReactNode; tone: str
   )
 }
 
-/** A title with a rule, perhaps numbered, or a plain head with whatever it holds. */
-export function SectionHead({
+/** The head of a section: a title with a rule, perhaps numbered, and controls at its end. */
+export function SectionTitle({
   no,
   title,
   children,
 }: {
   no?: string
-  title?: ReactNode
+  title: ReactNode
   children?: ReactNode
 }) {
-  if (!title) return <div className="sec-head">{children}</div>
   return (
     <div className="sec-titled">
       {no && <span className="sec-no">{no}</span>}
       <span className="sec-tt">{title}</span>
       <span className="sec-rule" />
+      {children}
     </div>
   )
 }

@@ -17,9 +17,9 @@ test.each([
 const [MINUTE, DAY] = [60_000, 86_400_000]
 test.each([
   [59_999, 'just now', 'الآن'],
-  [MINUTE, '1m ago', 'قبل 1 دقيقة'],
-  [119 * MINUTE, '1h ago', 'قبل 1 ساعة'],
-  [30 * DAY - 1, '29d ago', 'قبل 29 يوم'],
+  [MINUTE, '1m ago', 'قبل دقيقة'],
+  [119 * MINUTE, '1h ago', 'قبل ساعة'],
+  [30 * DAY - 1, '29d ago', 'قبل 29 يوماً'],
   [30 * DAY, '3/2/2026', new Date(2026, 2, 2, 12).toLocaleDateString('ar')],
 ])('%d ms ago: %s', (ago, en, ar) => {
   const now = new Date(2026, 2, 2, 12).getTime() + 30 * DAY

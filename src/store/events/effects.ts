@@ -19,6 +19,10 @@ const showCard = ({ rows }: Scene, event: CardEvent): Outcome => ({ rows: append
 const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   sys_notice: sysNotice,
   message_end: messageEnd,
+  answering({ run }, { provider, model }) {
+    run.speaker = `${provider}/${model}`
+    return {}
+  },
 
   tool_start: ({ rows }, { toolCallId, name, args, kept }) => ({
     rows: [
@@ -82,6 +86,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
       ...(queuedCount < store.queuedCount && { rows: closeTrailingStream(rows) }),
       state: {
         queuedCount,
+        ...(queuedCount === 0 && { planAnswered: false }),
         queuedItems: left(store.queuedItems),
         heldRows: [...elsewhere, ...left(store.heldRows.filter(isHere))],
       },

@@ -7,7 +7,12 @@ import type { Effect } from './effect.ts'
 import { appendReply } from './rows.ts'
 
 /** The page without a run. */
-export const IDLE = { running: false, runStartedAt: null, steerPending: false } satisfies Partial<AppState>
+export const IDLE = {
+  running: false,
+  runStartedAt: null,
+  steerPending: false,
+  planAnswered: false,
+} satisfies Partial<AppState>
 
 /** The failure stands in the conversation. The engine's own report follows; this one is for the case that it doesn't. */
 export const onError: Effect<'error'> = ({ rows, run, isArabic }, event) => ({
@@ -53,6 +58,7 @@ export const onTaskReport: Effect<'task_report'> = ({ rows, run, isArabic, store
       ...IDLE,
       // Whether it has reached the model is known at the end of the turn.
       steerPending: store.steerPending,
+      planAnswered: store.planAnswered,
       ...settleTaskReport(run, rows, report, { final: true, continueReason, isArabic }),
     },
     after: autoOpenPreview,
@@ -75,7 +81,7 @@ export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) =>
       autoOpenPreview(now)
       void now.loadGit()
       // Sent while the last answer was being written. The user was told that its turn comes now.
-      const hasMore = store.queuedCount > 0 || store.steerPending
+      const hasMore = store.queuedCount > 0 || store.steerPending || store.planAnswered
       const hasFailed = run.aborted || (run.errored && !FINISHED.has(run.stopReason))
       if (hasMore && !hasFailed) void now.runAgent('chat')
     },

@@ -38,6 +38,15 @@ test('what a provider wants back stays with the call, untouched', () => {
   expect(rows()[0]?.content).toBe('{"path":"a"}')
 })
 
+test('each reply names the model that said it, whatever the user has chosen for the next run', async () => {
+  await store().sendMessage('Hi')
+  store().updateSettings({ model: { provider: 'xai', model: 'next' } })
+  const call: AgentEvent = { type: 'tool_start', toolCallId: 'c1', name: 'read_file', args: {} }
+  receive(say('One.'), call, { type: 'answering', provider: 'deepseek', model: 'other' }, say('Two.'), end)
+  const replies = rows().filter(({ role, kind }) => role === 'assistant' && kind === 'text')
+  expect(replies.map(({ model }) => model)).toEqual(['anthropic/claude-sonnet-5.5', 'deepseek/other'])
+})
+
 test('a run becomes a question, a reply, a call with its result, and a reply', async () => {
   fakeBridge.answer({ previewStaticStart: () => ({ ok: true, url: 'http://localhost:1' }) })
   await store().sendMessage('Write a page')
@@ -81,7 +90,7 @@ test('a run becomes a question, a reply, a call with its result, and a reply', a
       thinkMs: 1200,
     },
   ])
-  expect(toasts()).toEqual(['Task finished: Page written. · 1 files · 0 commands · 12.3s'])
+  expect(toasts()).toEqual(['Task finished: Page written. · 1 file · 12.3s'])
   expect(fakeBridge.calls('previewStaticStart')).toEqual([['/w/site']])
   expect(store()).toMatchObject({ running: false, continueHint: null, sessionUsage: usage })
 })

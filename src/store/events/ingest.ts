@@ -49,7 +49,7 @@ export const eventSlice: Slice<EventActions> = (set, get) => {
   function pour({ text, thinking }: Streamed): void {
     const { session, settings, liveStreamChars } = get()
     if (!session) return
-    const speaker = `${settings.model.provider}/${settings.model.model}`
+    const speaker = runRecord().speaker ?? `${settings.model.provider}/${settings.model.model}`
     let rows = session.messages
     if (thinking) rows = appendThinkDelta(rows, thinking, speaker)
     if (text) rows = appendTextDelta(rows, text, speaker)

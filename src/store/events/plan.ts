@@ -1,4 +1,5 @@
 import type { EventOf } from '../../../shared/run/events.ts'
+import { isPrompt } from '../../../shared/run/rows.ts'
 import type { PlanProposal } from '../state/conversation.ts'
 import type { Effect } from './effect.ts'
 import { appendReply, closeTrailingStream } from './rows.ts'
@@ -6,9 +7,12 @@ import { appendReply, closeTrailingStream } from './rows.ts'
 export const planReady: Effect<'plan_ready'> = ({ rows }, event) => {
   const planProposal = proposalOf(event)
   const note = planProposal.raw.trim() || planProposal.steps.join('\n')
+  // Many a plan is the agent's last answer, word for word.
+  const turn = rows.slice(rows.findLastIndex(isPrompt) + 1)
+  const isSaid = turn.some(({ role, content }) => role === 'assistant' && content.includes(note))
   return {
     state: { planProposal },
-    ...(note && { rows: appendReply(closeTrailingStream(rows), { content: note, model: 'plan-note' }) }),
+    ...(!isSaid && { rows: appendReply(closeTrailingStream(rows), { content: note, model: 'plan-note' }) }),
   }
 }
 

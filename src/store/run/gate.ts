@@ -37,8 +37,15 @@ export function passesGate(event: AgentEvent, openSession: string | undefined): 
   return !elsewhere && (phase === 'live' || comesBetweenRuns(event))
 }
 
-/** Sent by the wiki, a review, the learned model or an MCP server, whether an agent runs or not. */
+/** Sent by the wiki, a review, the learned model, an MCP server or an approved plan, whether an agent runs or not. */
 function comesBetweenRuns(event: AgentEvent): boolean {
   if (event.type === 'approval_request') return event.kind === 'mcp_elicitation'
-  return event.type === 'wiki_stage' || event.type === 'review_findings' || event.type === 'dna_updated'
+  return BETWEEN_RUNS.has(event.type)
 }
+
+const BETWEEN_RUNS = new Set<AgentEvent['type']>([
+  'wiki_stage',
+  'review_findings',
+  'dna_updated',
+  'task_mode',
+])

@@ -24,8 +24,9 @@ export function runParams(
   }
 }
 
-export const workspaceOf = ({ worktree }: SessionRecord, workspace: string): string =>
-  worktree?.path ?? workspace
+/** Where a conversation works: in the worktree that it is bound to, else in the open folder. */
+export const workspaceOf = (session: SessionRecord | null, workspace: string): string =>
+  session?.worktree?.path ?? workspace
 
 /** What the model is to read. The rows that the engine holds are missing: it delivers them itself. */
 export function rowsToSend(

@@ -7,6 +7,8 @@ import { type PreviewCandidate, previewOfCommand, previewOfFile } from './previe
 /** The page's own account of a run. No component draws it. */
 export interface RunRecord {
   startedAt: number
+  /** The model whose words arrive. The user may choose another for the next run meanwhile. */
+  speaker: string | undefined
   /** The row of the reply that is being streamed. */
   replyId: string | undefined
   /** How the run is ending, as far as known. */
@@ -47,6 +49,7 @@ export function startRunRecord(startedAt = Date.now()): void {
 function newRecord(startedAt: number): RunRecord {
   return {
     startedAt,
+    speaker: undefined,
     replyId: undefined,
     outcome: 'completed',
     errorSummary: '',

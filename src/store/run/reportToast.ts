@@ -1,5 +1,7 @@
+import { counted } from '../../../shared/base/counted.ts'
 import type { TaskReport } from '../../../shared/run/events.ts'
-import { translatorFor } from '../../i18n/translator.ts'
+import type { Bilingual } from '../../i18n/dictionary.ts'
+import { isolated, pickLang, translatorFor } from '../../i18n/translator.ts'
 import { hasLatinRun } from '../../lib/errors.ts'
 import { formatStepTime } from '../../lib/format/durations.ts'
 import { clipWords, plainText } from '../../lib/format/plainText.ts'
@@ -17,9 +19,11 @@ const SEVERITIES = { completed: 'success', aborted: 'warn', error: 'error' } as 
 export function showRunReportToast(run: RunRecord, report: TaskReport, isArabic: boolean): void {
   if (run.toasted) return
   run.toasted = true
+  const summary = summaryOf(report, isArabic)
   const head = beforeDash(translatorFor(isArabic)(HEADS[report.outcome]))
   showToast({
-    title: `${[head, summaryOf(report, isArabic)].filter(Boolean).join(': ')} · ${figuresOf(report, isArabic)}`,
+    // A file's name at the end of the sentence would draw the figures into its own direction.
+    title: `${[head, summary && (isArabic ? isolated(summary) : summary)].filter(Boolean).join(': ')} · ${figuresOf(report, isArabic)}`,
     severity: SEVERITIES[report.outcome],
     duration: report.outcome === 'error' ? 7000 : 6000,
   })
@@ -37,12 +41,21 @@ function summaryOf({ summary, outcome }: TaskReport, isArabic: boolean): string 
 }
 
 function figuresOf({ files, commands, durationMs }: TaskReport, isArabic: boolean): string {
+  const say = (texts: Bilingual, count: number) => counted(pickLang(isArabic ? 'ar' : 'en', texts), count)
   const failed = commands.filter(({ ok }) => ok === false).length
-  const time = formatStepTime(durationMs)
-  return isArabic
-    ? `${files.length} ملفات · ${commands.length} أوامر${failed ? ` (${failed} فاشلة)` : ''} · ${time}`
-    : `${files.length} files · ${commands.length} commands${failed ? ` (${failed} failed)` : ''} · ${time}`
+  const ran = say(COMMANDS, commands.length) + (failed ? ` (${say(FAILED, failed)})` : '')
+  return [
+    files.length > 0 && say(FILES, files.length),
+    commands.length > 0 && ran,
+    formatStepTime(durationMs),
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
+
+const FILES = { en: '# file|# files', ar: 'ملف واحد|ملفان|# ملفات|# ملفاً|# ملف' }
+const COMMANDS = { en: '# command|# commands', ar: 'أمر واحد|أمران|# أوامر|# أمراً|# أمر' }
+const FAILED = { en: '# failed|# failed', ar: 'فشل واحد|فشل اثنان|فشلت #|فشل #|فشل #' }
 
 /** Written for readers of the other language. */
 export function isForeign(text: string, isArabic: boolean): boolean {

@@ -21,6 +21,8 @@ export interface ConversationState {
   taskMode: TaskMode
   activeGoal: { goal: string; pct?: number } | null
   planProposal: PlanProposal | null
+  /** The working agent has not heard yet what the user makes of its plan. */
+  planAnswered: boolean
   lastReview: { findings: ReviewFinding[]; summary: string } | null
   lastTaskReport: (TaskReport & { at: number }) | null
   continueHint: { task: string; reason: 'compacted' | 'error' | 'truncated' } | null
@@ -150,6 +152,7 @@ export const startConversation = (): ConversationState => ({
   taskMode: 'build',
   activeGoal: null,
   planProposal: null,
+  planAnswered: false,
   lastReview: null,
   lastTaskReport: null,
   continueHint: null,

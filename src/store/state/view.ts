@@ -1,24 +1,73 @@
+/** The views of the work slot, by what `rail` says while they are shown. */
+export type ViewName =
+  | 'home'
+  | 'workspace'
+  | 'sessions'
+  | 'git'
+  | 'mcp'
+  | 'usage'
+  | 'dna'
+  | 'flows'
+  | 'skills'
+  | 'artifacts'
+  | 'library'
+  | 'wiki'
+  | 'prompts'
+  | 'subagents'
+  | 'signature'
+  | 'search'
+  | 'editor'
+
+export type PanelName = 'chat' | 'files' | 'preview' | 'terminal'
+
+/** What lies over the window while the store says so. */
+export type DialogName =
+  | 'clone'
+  | 'diff'
+  | 'guide'
+  | 'modelPicker'
+  | 'newProject'
+  | 'onboarding'
+  | 'palette'
+  | 'rewind'
+  | 'settings'
+  | 'shortcuts'
+  | 'subagent'
+  | 'welcome'
+  | 'whatsNew'
+
+/** Something that the window may have, and a command may open. */
+export type Surface = ViewName | PanelName | DialogName
+
 /** How the window is arranged, and what is open in it. It stays whatever is worked on. */
 export interface ViewState {
   /** The view that is shown: one of the rail, "editor" or "search". */
   rail: string
   sidebarOpen: boolean
   /** The views and panels that the window has. Null until it has said so. */
-  surfaces: readonly string[] | null
+  surfaces: readonly Surface[] | null
   chatOpen: boolean
   chatWidth: number
   focusMode: boolean
   terminalOpen: boolean
   termHeight: number
   previewOpen: boolean
+  /** The details of the run are on show, with the skills among them. */
   skillsOpen: boolean
   scheduledOpen: boolean
 
   paletteOpen: boolean
+  /** It lists the journals of the last runs in place of the commands. */
+  paletteJournals: boolean
   modelPickerOpen: boolean
+  /** What is typed in the picker stays for the next time. */
+  modelFilter: string
+  ownModel: string
   settingsOpen: boolean
   settingsSection: string
   shortcutsOpen: boolean
+  /** The guide to what the program can do. */
+  guideOpen: boolean
   onboardingOpen: boolean
   newProjectOpen: boolean
   cloneOpen: boolean
@@ -67,10 +116,14 @@ export const startView = (): ViewState => ({
   scheduledOpen: false,
 
   paletteOpen: false,
+  paletteJournals: false,
   modelPickerOpen: false,
+  modelFilter: '',
+  ownModel: '',
   settingsOpen: false,
   settingsSection: 'general',
   shortcutsOpen: false,
+  guideOpen: false,
   onboardingOpen: false,
   newProjectOpen: false,
   cloneOpen: false,

@@ -11,11 +11,15 @@ export { type Display, openDisplay } from './display.ts'
 export type { TestPage } from './page.ts'
 export { openProgram, type Program } from './program.ts'
 export { startWith } from './startWith.ts'
+export { openSurroundings, type SurroundingsOfTest } from './surroundings.ts'
 
-/** A page in a bare browser without a window, for what needs a real one but not the program. */
-export async function openPage(url = 'about:blank'): Promise<TestPage & { end(): Promise<void> }> {
+/** A page in a bare browser, for what needs a real one but not the program. Without a window, unless it is asked for. */
+export async function openPage(
+  url = 'about:blank',
+  how = ['--headless=new'],
+): Promise<TestPage & { end(): Promise<void> }> {
   const profile = mkdtempSync(join(tmpdir(), 'page-'))
-  const browser = startBrowser(findBrowser() ?? '', profile, ['--headless=new', 'about:blank'])
+  const browser = startBrowser(findBrowser() ?? '', profile, [...how, 'about:blank'])
   const { browser: root, session } = browser.connection
   const { targetInfos } = await root.send('Target.getTargets', {})
   const targetId = targetInfos.find(({ type }) => type === 'page')?.targetId ?? ''

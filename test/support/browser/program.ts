@@ -40,18 +40,27 @@ interface Start {
   env?: Record<string, string>
   /** A home that the test looks after itself, so that it can start the program there once more. */
   home?: string
+  /** A screen that the test looks after itself, with more of a desktop on it. */
+  display?: Display
+  /** Where the program lies, if not here. */
+  folder?: string
 }
 
 /** Starts `bin/desktop.js` and waits until its page has come up. */
-export async function openProgram({ env = {}, home: given }: Start = {}): Promise<Program> {
-  const display = await openDisplay()
+export async function openProgram({
+  env = {},
+  home: given,
+  display: shared,
+  folder = ROOT,
+}: Start = {}): Promise<Program> {
+  const display = shared ?? (await openDisplay())
   const home = given ?? mkdtempSync(join(tmpdir(), 'vavedi-'))
   const socket = join(home, 'tap.sock')
   mkdirSync(join(home, '.config'), { recursive: true })
 
   const launch = (more: Record<string, string> = {}) =>
     spawn(process.execPath, ['bin/desktop.js'], {
-      cwd: ROOT,
+      cwd: folder,
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,
@@ -76,7 +85,7 @@ export async function openProgram({ env = {}, home: given }: Start = {}): Promis
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text) => (said += text))
   async function end(): Promise<void> {
     await endProcess(program)
-    await display.end()
+    if (!shared) await display.end()
     if (!given) await removeProfile(home)
   }
 

@@ -24,7 +24,10 @@ export async function gate(run: Run, asked: ApprovalRequest, fromSubagent = fals
   const places = await findPlaces()
   const broken = readOnlyRule(run.taskMode, run.workspace, asked, places)
   if (broken) {
-    run.sink.notice(run.taskMode, `\n[${run.taskMode} mode is read-only: ${broken}]\n`)
+    run.sink.notice(run.taskMode, {
+      en: `\n[${run.taskMode} mode is read-only: ${broken.en}]\n`,
+      ar: `هذا الوضع للقراءة فقط: ${broken.ar}`,
+    })
     return false
   }
   if (kind === 'doom_loop') return decideDoomLoop(run, asked)
@@ -93,7 +96,10 @@ const auditedCommand = ({ payload: { command } }: ApprovalRequest) =>
 async function decideDoomLoop(run: Run, { kind, title, detail, payload }: ApprovalRequest): Promise<boolean> {
   const { sessionId } = run.params
   if (shouldAutoApprove(currentMode(run), { kind })) {
-    run.sink.notice(run.taskMode, '\n[full-access: continuing past a detected loop without asking.]\n')
+    run.sink.notice(run.taskMode, {
+      en: '\n[full-access: continuing past a detected loop without asking.]\n',
+      ar: 'يتكرر الاستدعاء نفسه، ويستمر الوكيل دون سؤال لأن الوصول كامل.',
+    })
     rememberDoomDecision(sessionId, 'proceed')
     return true
   }

@@ -1,6 +1,7 @@
 import type { McpServerWithTools } from '../../../../shared/mcp.ts'
 import { isTyped } from '../../../../shared/run/rows.ts'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
+import type { Bilingual } from '../../../../shared/run/vocabulary.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
@@ -13,7 +14,7 @@ import { mcpNameAliases } from './mcpAliases.ts'
  * A server's tool is somebody else's program: the agent may not reach for one of its own accord. Returns what to
  * tell the user when the run does so; null when there is nothing to say.
  */
-export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string | null {
+export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): Bilingual | null {
   if (kind !== 'mcp') return null
   const { toolName = '' } = payload
   const tool = resolveMcpTool(toolName, run.mcpServers)
@@ -21,7 +22,10 @@ export function mcpNotice(run: Run, { kind, payload }: ApprovalRequest): string 
     readField(fields.mcpAutoUse, run.settings) || isAskedFor(userText(run.params.messages), toolName, tool)
   if (isWanted) return null
   const label = tool ? `${tool.server} → ${tool.tool}` : toolName || 'MCP tool'
-  return `\n[MCP opt-in] An MCP tool (${label}) was invoked without an explicit request. You called an MCP tool the user didn't ask for — confirm it's necessary or use the 145 core tools instead. Approval is required; full-access mode never auto-approves MCP.\n`
+  return {
+    en: `\n[MCP opt-in] An MCP tool (${label}) was invoked without an explicit request. You called an MCP tool the user didn't ask for — confirm it's necessary or use the 145 core tools instead. Approval is required; full-access mode never auto-approves MCP.\n`,
+    ar: `يريد الوكيل استعمال أداة MCP لم تطلبها: ${label}. تلزم موافقتك، حتى مع الوصول الكامل.`,
+  }
 }
 
 interface McpTool {

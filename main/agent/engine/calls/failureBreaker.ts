@@ -39,10 +39,10 @@ export function blockedRetry(run: Run, breaker: FailureBreaker, call: PreparedCa
   const output = earlier?.output ?? REPEATED_FAILURE_NUDGE
   if (!earlier?.refused) {
     announce(run, breaker, call, output)
-    run.sink.notice(
-      'tool_failure_breaker',
-      `${name} already failed twice with identical arguments — DISPATCH BLOCKED. Corrective injected; switching approach.`,
-    )
+    run.sink.notice('tool_failure_breaker', {
+      en: `${name} already failed twice with identical arguments — DISPATCH BLOCKED. Corrective injected; switching approach.`,
+      ar: `فشلت ${name} مرتين بالمعاملات نفسها، فلم تُنفَّذ ثانيةً. سيجرّب الوكيل طريقة أخرى.`,
+    })
   }
   return {
     ok: false,
@@ -62,11 +62,14 @@ export function noteFailure(run: Run, breaker: FailureBreaker, call: PreparedCal
   if (!invalid) breaker.exact.set(fingerprint, same)
   if (same === MAX_FAILURES) {
     notes.push(`${SYSTEM_NOTE_PREFIX}${REPEATED_FAILURE_NUDGE}`)
-    run.sink.notice(
-      'tool_failure_breaker',
-      `${name} failed ${same}× with identical arguments — corrective injected; switching approach.`,
-    )
-    run.sink.notice('sys', '\n[repeated tool failure — switching approach]\n')
+    run.sink.notice('tool_failure_breaker', {
+      en: `${name} failed ${same}× with identical arguments — corrective injected; switching approach.`,
+      ar: `فشلت ${name} بالمعاملات نفسها (×${same}). سيجرّب الوكيل طريقة أخرى.`,
+    })
+    run.sink.notice('sys', {
+      en: '\n[repeated tool failure — switching approach]\n',
+      ar: 'تكرر فشل الأداة، وسيجرّب الوكيل طريقة أخرى.',
+    })
   }
 
   const alike = { failures: (breaker.alike.get(loopKey)?.failures ?? 0) + 1, output }

@@ -45,18 +45,20 @@ export function savePlan(run: Run, answer: string): void {
   run.sink.notice('plan', PLAN_NOTICE)
 }
 
-const PLAN_NOTICE =
-  '\n[plan ready — switch to BUILD mode (/build or the mode strip) to implement it · الخطة جاهزة — انتقل إلى وضع البناء لتنفيذها]\n'
+const PLAN_NOTICE = {
+  en: '\n[plan ready — switch to BUILD mode (/build or the mode strip) to implement it]\n',
+  ar: 'الخطة جاهزة — انتقل إلى وضع البناء لتنفيذها.',
+}
 
 /** What the page shows under the answer. */
 export function sendFinalEvents(run: Run, pass: LoopResult, rounds: number): void {
   const { sink, evidence, flags } = run
   if (pass.maxedOut) {
     const after = rounds > 0 ? ` after ${rounds} continuation round${rounds === 1 ? '' : 's'}` : ''
-    sink.notice(
-      'stop',
-      `\n\n[Stopped: reached an explicitly configured tool-step limit${after}. Work already done is preserved on disk.]`,
-    )
+    sink.notice('stop', {
+      en: `\n\n[Stopped: reached an explicitly configured tool-step limit${after}. Work already done is preserved on disk.]`,
+      ar: 'بلغ الوكيل حد الخطوات الذي حددته. العمل المنجز محفوظ على القرص.',
+    })
   }
   if (flags.wrote || evidence.commandsRun.length > 0)
     sink.emit({

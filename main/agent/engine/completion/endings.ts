@@ -1,6 +1,7 @@
 import { stripGoalMarker } from '../../../../shared/run/goalMarker.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { logLine } from '../../../services/log/log.ts'
+import { notifyAbsent } from '../../../services/notifications.ts'
 import { clearRunGates } from '../../gates/runGates.ts'
 import { briefErr } from '../errors.ts'
 import { startEndHooks } from '../hooks/lifecycle.ts'
@@ -35,11 +36,19 @@ export function completeRun(run: Run, pass: LoopResult, rounds: number): void {
   sendPlan(run, planDraft(run, answer))
   savePlan(run, answer)
   sendFinalEvents(run, pass, rounds)
+  callAfterLongRun(run)
   emitGoalProgress(run.params.sessionId, (event) => run.sink.emit(event))
   emitTaskReport(run, endRequest(run, pass, answer))
   startEndHooks(run, stopReason)
   sendTurnEnd(run)
   startLearners('run', run, pass)
+}
+
+/** Whoever has waited this long is likely to have gone elsewhere. */
+function callAfterLongRun({ params, loopStartedAt }: Run): void {
+  const minutes = (Date.now() - loopStartedAt) / 60_000
+  if (params.task !== 'chat' || minutes <= 8) return
+  void notifyAbsent('Varova', `Task finished after ${Math.round(minutes)} min.`)
 }
 
 /** Ends a run before its first turn. */

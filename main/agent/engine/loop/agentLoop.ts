@@ -101,15 +101,19 @@ function messageOf({ kept }: StreamResult, { text, calls }: AssembledCalls) {
 }
 
 function reportTextCalls({ sink, user }: Run, { fromText, dropped }: AssembledCalls) {
-  if (fromText) sink.notice('sys', '\n[fallback protocol → executing tool call(s)]\n')
+  if (fromText)
+    sink.notice('sys', {
+      en: '\n[fallback protocol → executing tool call(s)]\n',
+      ar: 'كتب النموذج استدعاء الأداة نصاً، وسيُنفَّذ.',
+    })
   if (dropped === 0) return
   logLine(
     'warn',
     'agent',
     `dropped ${dropped} unparseable \`\`\`varova-tool block(s) (unknown tool name or malformed JSON) — corrective marker injected`,
   )
-  user.notice(
-    'sys',
-    `\n[${dropped} tool-call block(s) could not be parsed — the model was told to re-emit them correctly]\n`,
-  )
+  user.notice('sys', {
+    en: `\n[${dropped} tool-call block(s) could not be parsed — the model was told to re-emit them correctly]\n`,
+    ar: `استدعاءات أدوات تعذّرت قراءتها: ${dropped}. طُلب من النموذج إعادة كتابتها.`,
+  })
 }

@@ -1,9 +1,8 @@
 import { GrowingText } from '../../../../shared/base/text.ts'
 import { isOnThisMachine } from '../../../../shared/models/access.ts'
+import { providerBaseUrl } from '../../../../shared/models/presets.ts'
 import type { ModelConfig } from '../../../../shared/models/providers.ts'
 import type { UsageRecord } from '../../../../shared/run/usage.ts'
-import { localize } from '../../../../shared/run/vocabulary.ts'
-import { providerBaseUrl } from '../../../../shared/models/presets.ts'
 import { refCreds } from '../../providers/routing.ts'
 import { streamTurn } from '../../providers/turn.ts'
 import type { ProviderNotice, StreamResult } from '../../providers/types.ts'
@@ -87,7 +86,8 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
         attempt.usage = usage
       },
       onHeartbeat: watchdog.touch,
-      onNotice: (notice) => run.user.notice(notice.kind, textOf(notice, run)),
+      onNotice: (notice) =>
+        run.user.notice(notice.kind, { en: notice.text, ar: ARABIC[notice.kind](notice) }),
     })
     if (result.stopReason === 'content_filter')
       attempt.error = new Error(
@@ -105,10 +105,14 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
   return attempt
 }
 
-/** What the user chose and does not get is said in their language. */
-function textOf({ kind, text, model }: ProviderNotice, { settings }: Run): string {
-  const refused = `لا يقبل ${model} مستوى التفكير المختار، فيجيب من دونه.`
-  return kind === 'level_refused' ? localize({ en: text, ar: refused }, settings.language) : text
+/** Providers say in English how a call goes. */
+const ARABIC: { [K in ProviderNotice['kind']]: (notice: ProviderNotice) => string } = {
+  retry: () => 'تعذّر الاتصال، وتُعاد المحاولة.',
+  rate_limited: () => 'بلغت الطلبات حدّها عند المزوّد: انتظار قصير، ثم تستمر المهمة نفسها.',
+  server_error: ({ status }) => `خطأ لدى المزوّد (${status})، وتُعاد المحاولة مرة واحدة.`,
+  stream_incomplete: () => 'انقطع الاتصال قبل اكتمال الجواب، وتُستأنف المهمة نفسها.',
+  stream_recovered: () => 'عاد الاتصال، والمهمة مستمرة.',
+  level_refused: ({ model }) => `لا يقبل ${model} مستوى التفكير المختار، فيجيب من دونه.`,
 }
 
 const LONG_THINKING_MS = 20_000
@@ -118,5 +122,9 @@ function noteLongThinking(run: Run, loop: Loop) {
   const ms = Date.now() - run.thinking.started
   if (loop.thinkingNoted || ms < LONG_THINKING_MS) return
   loop.thinkingNoted = true
-  run.sink.notice('thinking', `\n[thinking ${Math.floor(ms / 1000)}s — still reasoning…]`)
+  const seconds = Math.floor(ms / 1000)
+  run.sink.notice('thinking', {
+    en: `\n[thinking ${seconds}s — still reasoning…]`,
+    ar: `ما زال النموذج يفكّر (${seconds} ث)…`,
+  })
 }

@@ -41,7 +41,7 @@ async function runAutoVerify(run: Run, loop: Loop): Promise<void> {
   const suite = await verifyCommandFor(run)
   if (suite === null) return
   const command = await narrowed(run, suite)
-  run.sink.notice('sys', `\n[auto-verify] ${command}\n`)
+  run.sink.notice('sys', { en: `\n[auto-verify] ${command}\n`, ar: `تحقق تلقائي بالأمر ${command}` })
   const { exitCode, output } = await runEngineVerify(run, command)
   say(loop, { role: 'user', text: autoVerifyNote(command, exitCode, output) })
 }
@@ -66,7 +66,10 @@ async function narrowed({ tuning, gates, workspace, sink }: Run, suite: string):
     if (tests.length === 0) return suite
     const command = buildNarrowedCommand(suite, tests)
     const then = command ? `narrowed: ${command}` : 'runner cannot narrow, full suite runs'
-    sink.notice('sys', `\n[impact] ${note} → ${then}\n`)
+    sink.notice('sys', {
+      en: `\n[impact] ${note} → ${then}\n`,
+      ar: command ? `تُشغَّل الاختبارات التي يمسّها التغيير وحدها: ${command}` : 'تُشغَّل كل الاختبارات.',
+    })
     return command ?? suite
   } catch (error) {
     logLine('warn', 'agent', `the affected tests could not be found: ${messageOf(error)}`)

@@ -19,23 +19,27 @@ export async function checkTaskBudget(run: Run, loop: Loop): Promise<BudgetVerdi
     budget.raisedUsd || run.tuning.taskBudgetUsd,
   )
   const [spent, limit] = [`$${spentUsd.toFixed(3)}`, `$${limitUsd.toFixed(2)}`]
-  const tell = (text: string) => sink.notice('budget', `\n${text}\n`)
+  const tell = (en: string, ar: string) => sink.notice('budget', { en: `\n${en}\n`, ar })
 
   if (!exceeded) {
     if (limitUsd > 0 && spentUsd >= WARN_AT * limitUsd && !budget.warned) {
       budget.warned = true
       tell(
         `[budget warning] ${spent} of the ${limit} task budget spent — you will be asked to confirm continuing at the limit.`,
+        `أُنفق ${spent} من ميزانية المهمة (${limit})، وستُسأل عن المتابعة عند بلوغها.`,
       )
     }
     return 'counts'
   }
   if (budget.refused) {
-    tell('[budget] task budget exhausted (continuation denied) — stopping with an honest status')
+    tell(
+      '[budget] task budget exhausted (continuation denied) — stopping with an honest status',
+      'نفدت ميزانية المهمة ورُفضت المتابعة: يتوقف الوكيل ويبيّن ما أُنجز.',
+    )
     return 'last'
   }
 
-  tell(`[budget] ${reason}`)
+  tell(`[budget] ${reason}`, `بلغت المهمة ميزانيتها: أُنفق ${spent} من ${limit}.`)
   const decision = await askUser(run, {
     kind: 'question',
     title: 'Task budget reached — continue working?',
@@ -44,14 +48,18 @@ export async function checkTaskBudget(run: Run, loop: Loop): Promise<BudgetVerdi
   })
   if (decision && PROCEED.has(decision.action)) {
     budget.raisedUsd = spentUsd + limitUsd
-    tell(`[budget] continuation approved — ceiling raised to $${budget.raisedUsd.toFixed(2)}`)
+    const raised = `$${budget.raisedUsd.toFixed(2)}`
+    tell(
+      `[budget] continuation approved — ceiling raised to ${raised}`,
+      `تستمر المهمة، وصارت ميزانيتها ${raised}.`,
+    )
     return 'counts'
   }
   // A run that was stopped meanwhile ends by itself.
   if (isAborted(run)) return 'wrap up'
   budget.refused = true
   say(loop, { role: 'user', text: budgetNote(spentUsd, limitUsd) })
-  tell('[budget] continuation denied — wrapping up')
+  tell('[budget] continuation denied — wrapping up', 'رُفضت المتابعة، ويختم الوكيل عمله.')
   return 'wrap up'
 }
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { GOAL_MARKER } from '../../../../shared/run/goalMarker.ts'
+import type { Bilingual } from '../../../../shared/run/vocabulary.ts'
 import {
   CUT_OFF_MSG,
   EMPTY_FINAL_NUDGE,
@@ -28,7 +29,7 @@ import { type Loop, say } from './loopState.ts'
 /** Why an answer is not the last: what the model is told, and what the user. */
 interface Objection {
   note?: string
-  notice: readonly [kind: 'sys' | 'gate', text: string]
+  notice: readonly [kind: 'sys' | 'gate', text: Bilingual]
 }
 
 type Check = (run: Run, loop: Loop, text: string) => Objection | false
@@ -53,7 +54,7 @@ export function isUnfinished(
     const own = stopReason === 'paused' && kept
     if (text || own) say(loop, { role: 'assistant', ...(text && { text }), ...(own && { kept: own }) })
     if (note) say(loop, { role: 'user', text: note })
-    run.sink.notice(notice[0], `\n${notice[1]}\n`)
+    run.sink.notice(...notice)
     return true
   }
   return false
@@ -64,14 +65,17 @@ const CHECKS: { [R in StopReason]?: readonly Check[] } = {
   paused: [
     (_, { notes }) =>
       once(notes, 'pause', maxPauseContinues()) && {
-        notice: ['sys', '[provider paused the turn — continuing]'],
+        notice: [
+          'sys',
+          { en: '[provider paused the turn — continuing]', ar: 'توقف المزوّد لحظة، والعمل مستمر.' },
+        ],
       },
   ],
   max_tokens: [
     (_, { notes }) =>
       once(notes, 'cut', maxOutputContinues()) && {
         note: CUT_OFF_MSG,
-        notice: ['sys', '[continued — output limit reached]'],
+        notice: ['sys', { en: '[continued — output limit reached]', ar: 'بلغ الجواب حد الطول، ويُستكمل.' }],
       },
   ],
   end_turn: [refuses, leavesCodeUnapplied, saysDoneAgainstEvidence, claimsFileThatIsMissing, saysNothing],
@@ -90,7 +94,10 @@ function refuses(run: Run, loop: Loop, text: string): Objection | false {
   const tools = loop.options.tools.map(({ name }) => name)
   return {
     note: isUntried ? refusalRecoveryNudge(askOf(run, loop), tools, machineSummary()) : GAVE_UP_NUDGE,
-    notice: ['sys', '[capability reminder — continuing]'],
+    notice: [
+      'sys',
+      { en: '[capability reminder — continuing]', ar: 'ذُكّر النموذج بما يستطيع فعله، والعمل مستمر.' },
+    ],
   }
 }
 
@@ -101,7 +108,13 @@ function leavesCodeUnapplied(run: Run, loop: Loop, text: string): Objection | fa
   return (
     once(loop.notes, 'draft') && {
       note: UNAPPLIED_CODE_NUDGE,
-      notice: ['gate', '[agency gate — code drafted but not applied; continuing to apply it]'],
+      notice: [
+        'gate',
+        {
+          en: '[agency gate — code drafted but not applied; continuing to apply it]',
+          ar: 'كُتب الرمز ولم يُطبَّق، وسيطبّقه الوكيل الآن.',
+        },
+      ],
     }
   )
 }
@@ -124,7 +137,13 @@ function saysDoneAgainstEvidence(run: Run, _: Loop, text: string): Objection | f
     detail !== '' &&
     once(counters, 'integrityNotes') && {
       note: honestFinishNudge(detail),
-      notice: ['gate', '[completion integrity — bare DONE rejected; finish honestly]'],
+      notice: [
+        'gate',
+        {
+          en: '[completion integrity — bare DONE rejected; finish honestly]',
+          ar: 'لا يكفي أن يقول النموذج «تم»: طُلب منه أن يبيّن ما أنجزه فعلاً.',
+        },
+      ],
     }
   )
 }
@@ -136,7 +155,13 @@ function claimsFileThatIsMissing({ counters, workspace }: Run, _: Loop, text: st
     path !== null &&
     once(counters, 'integrityNotes') && {
       note: falseDoneNudge(path),
-      notice: ['gate', '[false-done guard — claimed file does not exist; write it or report honestly]'],
+      notice: [
+        'gate',
+        {
+          en: '[false-done guard — claimed file does not exist; write it or report honestly]',
+          ar: 'ذكر النموذج ملفاً غير موجود: طُلب منه أن يكتبه أو يصحّح قوله.',
+        },
+      ],
     }
   )
 }
@@ -146,7 +171,13 @@ function saysNothing({ counters }: Run, _: Loop, text: string): Objection | fals
     isWordless(text) &&
     once(counters, 'missingAnswerNotes') && {
       note: EMPTY_FINAL_NUDGE,
-      notice: ['gate', '[final answer missing — the turn had no visible text; writing the summary now]'],
+      notice: [
+        'gate',
+        {
+          en: '[final answer missing — the turn had no visible text; writing the summary now]',
+          ar: 'لم يكتب النموذج جواباً، ويكتب الخلاصة الآن.',
+        },
+      ],
     }
   )
 }

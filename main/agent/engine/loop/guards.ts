@@ -20,15 +20,18 @@ export function isOutOfTime(run: Run, loop: Loop): boolean {
   if (overtime <= 0) return false
   if (loop.timeNoted) {
     if (overtime <= timeCapGraceMs()) return false
-    run.sink.notice('sys', '\n[time cap] grace period over — ending the run\n')
+    run.sink.notice('sys', {
+      en: '\n[time cap] grace period over — ending the run\n',
+      ar: 'انتهت المهلة الأخيرة، ويتوقف التشغيل.',
+    })
     return true
   }
   loop.timeNoted = true
   const hours = (runWallClockCapMs() / 3_600_000).toFixed(1)
-  run.sink.notice(
-    'sys',
-    `\n[time cap] run reached its wall-clock cap (${hours}h — VAROVA_MAX_RUN_MS) — wrapping up now\n`,
-  )
+  run.sink.notice('sys', {
+    en: `\n[time cap] run reached its wall-clock cap (${hours}h — VAROVA_MAX_RUN_MS) — wrapping up now\n`,
+    ar: `بلغ التشغيل حده الزمني (${hours} ساعة)، ويختم الوكيل عمله.`,
+  })
   say(loop, { role: 'user', text: timeCapNote(hours) })
   return false
 }
@@ -50,15 +53,15 @@ export function watchProgress({ evidence, sink }: Run, loop: Loop): void {
     notes.stagnation++
     progress.idleTurns = 0
     say(loop, { role: 'user', text: STAGNANT_NUDGE })
-    sink.notice(
-      'guard',
-      '\n[stagnation guard] no new evidence for several turns — strategy change injected\n',
-    )
+    sink.notice('guard', {
+      en: '\n[stagnation guard] no new evidence for several turns — strategy change injected\n',
+      ar: 'لم يظهر جديد منذ عدة خطوات: طُلب من الوكيل أن يغيّر طريقته.',
+    })
   } else if (progress.idleTurns === HOPELESS_TURNS)
-    sink.notice(
-      'guard',
-      '\n[stagnation guard] the run is still not producing new evidence — consider steering it or aborting (Esc).\n',
-    )
+    sink.notice('guard', {
+      en: '\n[stagnation guard] the run is still not producing new evidence — consider steering it or aborting (Esc).\n',
+      ar: 'ما زال العمل لا يأتي بجديد: وجّه الوكيل أو أوقفه (Esc).',
+    })
 }
 
 const READS_KEPT = 6
@@ -78,5 +81,8 @@ export function watchReads({ sink }: Run, loop: Loop, calls: readonly ProviderTo
   if (reads.filter((each) => each === turn).length < SAME_READS || notes.stall >= MAX_STALL_NOTES) return
   notes.stall++
   say(loop, { role: 'user', text: STALL_NUDGE })
-  sink.notice('sys', '\n[stall detected — trying a different approach]\n')
+  sink.notice('sys', {
+    en: '\n[stall detected — trying a different approach]\n',
+    ar: 'يكرر الوكيل القراءة نفسها، وسيجرّب طريقة أخرى.',
+  })
 }

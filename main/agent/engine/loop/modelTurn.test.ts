@@ -129,6 +129,10 @@ test('another model steps in where the user allowed it, with a key of its own', 
   const { finalText, usage } = await ask(run)
   expect(finalText).toBe('Hello.')
   expect(notices(events, 'failover')).toEqual(['Trying another configured model (2/2)…'])
+  const said = events.flatMap((event) =>
+    event.type === 'answering' ? [event.provider] : event.type === 'text_delta' ? [event.text] : [],
+  )
+  expect(said).toEqual(['openai', 'Hello.', 'custom'])
   expect(usage.attempts.map(({ provider }) => provider)).toEqual(['custom', 'custom', 'custom', 'openai'])
   expect(requests.map(({ headers }) => headers.authorization)).toEqual([
     ...Array(3).fill('Bearer custom-key'),

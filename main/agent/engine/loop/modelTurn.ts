@@ -20,10 +20,15 @@ export async function modelTurn(run: Run, loop: Loop): Promise<Attempt> {
     if (attempt.result || attempt.visible || isFinal(attempt.error) || isSlowProviderError(attempt.error))
       break
     if (index === 0) run.user.notice('failover', `Trying another configured model (2/${others.length + 1})…`)
+    tellWhoAnswers(run, model)
     attempt = await askModel(run, loop, model)
+    tellWhoAnswers(run, run.params.model)
   }
   return attempt
 }
+
+const tellWhoAnswers = (run: Run, { provider, model }: ModelConfig) =>
+  run.sink.emit({ type: 'answering', provider, model })
 
 /** The others that the user allowed, with the tuning of the run's own. */
 function failoverModels({ settings, params: { model } }: Run): ModelConfig[] {

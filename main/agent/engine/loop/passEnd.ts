@@ -25,7 +25,10 @@ export function endAnswered(run: Run, loop: Loop, { stopReason }: StreamResult, 
   }
   if (stopReason === 'end_turn' && !loop.options.silent && isWordless(text)) {
     finalText = silentStopFallback('the run ended without a written final answer')
-    run.sink.notice('gate', '\n[final answer missing after repeated attempts — honest fallback written]\n')
+    run.sink.notice('gate', {
+      en: '\n[final answer missing after repeated attempts — honest fallback written]\n',
+      ar: 'لم يكتب النموذج جواباً أخيراً رغم تكرار الطلب.',
+    })
     // Nothing was said and nothing was done: that is no end of a task.
     if (run.counters.toolCalls === 0) tellFailure(run, new Error('The model gave no answer.'))
   }
@@ -35,7 +38,8 @@ export function endAnswered(run: Run, loop: Loop, { stopReason }: StreamResult, 
 export function endFailed(run: Run, loop: Loop, { text, error }: Attempt): LoopResult {
   const message = friendlyError(error, run.params.model)
   // Before the error, which ends the answer on the page.
-  if (text) run.sink.notice('sys', `\n\n[stream interrupted — ${message}]`)
+  if (text)
+    run.sink.notice('sys', { en: `\n\n[stream interrupted — ${message}]`, ar: 'انقطع الجواب قبل أن يكتمل.' })
   tellFailure(run, error)
   const stopReason = failureCode(error) === 'context_full' ? 'context_full' : 'error'
   return endLoop(loop, { finalText: lastWords(loop, text, `[error: ${message}]`), stopReason })

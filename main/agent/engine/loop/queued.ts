@@ -24,7 +24,8 @@ export function deliverSteers({ params, sink }: Run, loop: Loop): void {
   for (const steer of steers) {
     say(loop, { role: 'user', text: queueItemText(steer) })
     sink.emit({ type: 'steer_injected', text: steer.text })
-    sink.notice('sys', `\n[steered: ${oneLine(steer.text, 120)}]\n`)
+    const said = oneLine(steer.text, 120)
+    sink.notice('sys', { en: `\n[steered: ${said}]\n`, ar: `وصل التوجيه إلى الوكيل: ${said}` })
   }
   if (steers.length > 0) sink.emit({ type: 'queued_count', n: queueLength(params.sessionId) })
 }

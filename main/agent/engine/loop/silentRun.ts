@@ -14,7 +14,7 @@ export function silentRun(run: Run, loop: Loop, { model, creds, signal, steps }:
     params: { ...run.params, model },
     creds,
     signal,
-    sink: createRunSink({ send: (event) => steps?.(event, loop.turn) }),
+    sink: createRunSink({ send: (event) => steps?.(event, loop.turn) }, run.settings.language),
     trace: { step() {}, finish() {} },
     evidence: { ...run.evidence, todos: [] },
     counters,

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/base/messageOf.ts'
-import { localize } from '../../../../shared/run/vocabulary.ts'
+import type { Bilingual } from '../../../../shared/run/vocabulary.ts'
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
 import { create } from '../../../services/checkpoints/index.ts'
@@ -20,13 +20,12 @@ export async function checkpointBeforeTurn(run: Run): Promise<void> {
 /** Once a run. A write that is allowed meanwhile waits too, or it would be part of what is kept. */
 export async function checkpointBeforeWrite(run: Run): Promise<void> {
   run.checkpoint ??= take(run, 'before-agent-edit').then((failure) => {
-    if (failure !== null)
-      run.sink.notice('checkpoint', localize(noCheckpoint(failure), run.settings.language))
+    if (failure !== null) run.sink.notice('checkpoint', noCheckpoint(failure))
   })
   await run.checkpoint
 }
 
-function noCheckpoint(failure: unknown): { en: string; ar: string } {
+function noCheckpoint(failure: unknown): Bilingual {
   const isFull = isDiskFull(failure)
   return {
     en: `No checkpoint could be made${isFull ? ': the disk is full' : ''}. What I change now cannot be taken back with one.`,

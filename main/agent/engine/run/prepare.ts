@@ -10,6 +10,7 @@ import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
 import { openConversation } from './conversation.ts'
 import type { Run } from './run.ts'
+import { resolveSlash } from './slash.ts'
 import { systemPrompt } from './systemPrompt.ts'
 
 /** What every pass of a run starts from. Each pass gets a tool context of its own. */
@@ -17,6 +18,7 @@ export type Prepared = Omit<LoopOptions, 'ctx'>
 
 /** Everything before the first turn, in its order. Null when the run has ended here. */
 export async function setUp(run: Run): Promise<Prepared | null> {
+  if (!resolveSlash(run)) return null
   run.creds = resolveCredentials(run.params, run.settings)
   if (lacksKey(run)) return endWithoutKey(run)
   await checkpointBeforeTurn(run)

@@ -22,10 +22,10 @@ export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: L
   while (rounds < limit && goesOn(run, pass)) {
     rounds++
     run.journal?.event({ type: 'continue', round: rounds })
-    run.sink.notice(
-      'continue',
-      `\n\n[auto-continue · round ${rounds} — working through the remaining plan]\n`,
-    )
+    run.sink.notice('continue', {
+      en: `\n\n[auto-continue · round ${rounds} — working through the remaining plan]\n`,
+      ar: `يتابع الوكيل ما بقي من الخطة (الجولة ${rounds}).`,
+    })
     pass = await runPass(run, { ...prepared, messages: [...pass.messages, continueMessage(run)] })
   }
   return { pass, rounds }

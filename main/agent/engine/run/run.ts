@@ -18,7 +18,8 @@ import type { RunUsageTotals } from './usage.ts'
  * the run and handed on as the first argument. A silent pass works with a copy that has its own audience and counts.
  */
 export interface Run {
-  readonly params: AgentRunParams
+  /** As they were given, but for a command file: there its text stands in place of what the user has typed. */
+  params: AgentRunParams
   readonly io: AgentIO
   /** Whoever hears the conversation: the user, or the one who started a silent pass. */
   readonly sink: RunSink

@@ -17,7 +17,7 @@ import { createRunSink, type RunSink } from './sink.ts'
  * Runs the agent once. Whatever happens, the caller is sent one report and then one `turn_end`, and this never rejects.
  */
 export async function runAgent(params: AgentRunParams, io: AgentIO): Promise<void> {
-  const sink = createRunSink(io)
+  const sink = createRunSink(io, getSettings().language)
   sink.emit({ type: 'sys_notice', kind: 'run_start', text: 'Starting…' })
   sink.emit({ type: 'heartbeat', phase: 'preparing' })
   const run = begin(params, io, sink)

@@ -61,6 +61,13 @@ test('a notice is told once, and a run has one error', () => {
   expect(sink.errorText).toBe('first')
 })
 
+test('a notice speaks the language of its reader', () => {
+  const events: AgentEvent[] = []
+  const sink = createRunSink({ send: (event) => events.push(event) }, 'ar')
+  sink.notice('verify', { en: 'passed', ar: 'نجح' })
+  expect(events).toEqual([notice('verify', 'نجح')])
+})
+
 test('a caller that always throws is told of, and harms nobody', () => {
   const sink = createRunSink({
     send: () => {

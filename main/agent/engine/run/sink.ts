@@ -2,6 +2,7 @@ import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { AgentEvent, AgentEventType } from '../../../../shared/run/events.ts'
 import type { FailureCode } from '../../../../shared/run/failures.ts'
 import type { AgentIO } from '../../../../shared/run/run.ts'
+import { type Bilingual, localize } from '../../../../shared/run/vocabulary.ts'
 import { logOnce } from '../../../services/log/logOnce.ts'
 import { DeltaBatcher } from '../deltas.ts'
 
@@ -10,7 +11,7 @@ export interface RunSink {
   /** Whether the event was delivered. Pending text always goes first. */
   emit(event: AgentEvent): boolean
   /** A line for the user; each kind and text once a run. Never part of the conversation. */
-  notice(kind: string, text: string): void
+  notice(kind: string, text: string | Bilingual): void
   /** The run's one error row; later ones are dropped. */
   sendError(message: string, code: FailureCode): void
   /** What the error row said; null when there was none. */
@@ -23,7 +24,8 @@ export interface RunSink {
 
 const LATE_EVENTS: ReadonlySet<AgentEventType> = new Set(['turn_end', 'dna_updated'])
 
-export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
+/** `language` is the one that the user reads. */
+export function createRunSink(io: Pick<AgentIO, 'send'>, language = 'en'): RunSink {
   const told = new Set<string>()
   let errorText: string | null = null
   let closed = false
@@ -52,11 +54,12 @@ export function createRunSink(io: Pick<AgentIO, 'send'>): RunSink {
 
   return {
     emit,
-    notice(kind, text) {
-      const key = `${kind}::${text.trim()}`
+    notice(kind, said) {
+      const { en, ar } = typeof said === 'string' ? { en: said, ar: said } : said
+      const key = `${kind}::${en.trim()}`
       if (told.has(key)) return
       told.add(key)
-      emit({ type: 'sys_notice', kind, text })
+      emit({ type: 'sys_notice', kind, text: localize({ en, ar }, language) })
     },
     sendError(message, code) {
       if (errorText !== null || closed) return

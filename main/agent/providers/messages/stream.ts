@@ -1,9 +1,9 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
 import { GrowingText } from '../../../../shared/base/text.ts'
+import { providerBaseUrl } from '../../../../shared/models/presets.ts'
 import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import { estimateCost } from '../models/prices.ts'
-import { providerBaseUrl } from '../../../../shared/models/presets.ts'
 import { appendToolArgs, nameToolCall, openToolCall, reportToolCall } from '../toolCalls.ts'
 import type { StreamArgs, StreamResult } from '../types.ts'
 import { askProvider } from '../wire/ask.ts'
@@ -23,8 +23,10 @@ import { messagesBody, messagesHeaders } from './request.ts'
 
 /** One call over the messages protocol. */
 export async function streamMessages(args: StreamArgs): Promise<StreamResult> {
+  const base = providerBaseUrl(args.model.provider, args.baseUrl)
   const response = await askProvider(args, {
-    url: `${providerBaseUrl(args.model.provider, args.baseUrl)}/v1/messages`,
+    // Other protocols want the version in the address, so many people write it here as well.
+    url: `${base.replace(/\/v1$/i, '')}/v1/messages`,
     headers: messagesHeaders(args),
     body: messagesBody,
   })

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
+import { presetOf, providerBaseUrl } from '../../../../shared/models/presets.ts'
 import {
   type ModelConfig,
   PROVIDER_PRESETS,
   type ProviderPreset,
 } from '../../../../shared/models/providers.ts'
-import { presetOf, providerBaseUrl } from '../../../../shared/models/presets.ts'
 import type { StreamArgs } from '../types.ts'
 
 /** What tells one place from another. */
@@ -25,7 +25,10 @@ export const hasOwnAddress = (provider: string, baseUrl: string | undefined): bo
 export const recordOf = ({ model }: StreamArgs): ProviderPreset => PROVIDER_PRESETS[model.provider]
 
 /** The address of one operation: "https://host/v1" and "chat/completions". */
-export function operationUrl({ model, baseUrl }: StreamArgs, operation: string): string {
+export function operationUrl(
+  { model, baseUrl }: Pick<StreamArgs, 'model' | 'baseUrl'>,
+  operation: string,
+): string {
   const base = providerBaseUrl(model.provider, baseUrl) || PROVIDER_PRESETS.openai.baseUrl
   // Local servers are often entered as a bare origin.
   const bare = URL.canParse(base) && new URL(base).pathname === '/'

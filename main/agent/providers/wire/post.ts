@@ -121,7 +121,7 @@ function redirected(url: string, response: Response): ProviderHttpError {
   const { origin, pathname } = URL.canParse(target, url) ? new URL(target, url) : { origin: '', pathname: '' }
   return new ProviderHttpError(
     response.status,
-    'bad_request',
+    'wrong_address',
     `This address leads on to ${origin}${pathname}, and your key was not sent there. Enter that address in Settings if you trust it.`,
   )
 }

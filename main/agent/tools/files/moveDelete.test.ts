@@ -53,7 +53,9 @@ test('what the trash refuses stays', async () => {
     .fn()
     .mockResolvedValueOnce({ ok: false, error: 'full' })
     .mockResolvedValue({ ok: true })
-  vi.spyOn(devices, 'device').mockReturnValue({ trashItem })
+  vi.spyOn(devices, 'device').mockReturnValue({
+    trashItem,
+  } as Partial<devices.DeviceImpl> as devices.DeviceImpl)
   const { call, asked, at, text } = toolWorkspace({ 'a.txt': 'kept' })
   expect(await call('delete_path', { path: 'a.txt' })).toEqual({ ok: false, output: 'Delete failed: full' })
   expect(text('a.txt')).toBe('kept')

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { oneLine } from '../../../../shared/base/text.ts'
+import { redactSecrets } from '../../../services/safety/redact.ts'
 import { updateMemory } from '../../../services/workspaceMemory.ts'
 import { asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
@@ -26,8 +27,10 @@ async function keep(content: string, aboutUser: boolean, { workspace }: ToolCont
       'Failed to record: the learned user model is not part of this version. Fix: re-emit with kind "project" to keep the fact in MEMORY.md.',
     )
   }
-  await updateMemory(workspace, (memory) => withFact(memory, content))
-  return ok(`[remembered · project] ${content.slice(0, 200)}`)
+  // The file is shared with whoever has the project.
+  const fact = redactSecrets(content)
+  await updateMemory(workspace, (memory) => withFact(memory, fact))
+  return ok(`[remembered · project] ${fact.slice(0, 200)}`)
 }
 
 async function forget(content: string, { workspace }: ToolContext): Promise<ToolOutcome> {

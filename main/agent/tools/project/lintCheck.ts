@@ -20,7 +20,7 @@ export async function lintCheck(args: ToolArgs, ctx: ToolContext): Promise<ToolO
       'no linter found: looked for eslint and TypeScript (a configuration, and the program in node_modules), ruff or flake8 with Python files, and cargo clippy',
       'install one, such as "npm install --save-dev eslint" or "pip install ruff", then retry',
     )
-  const { linter, command } = found
+  const { linter, command, note } = found
   const run = await approveAndRunCaptured(command, ctx, {
     title: 'Run linter',
     timeoutMs: LINT_TIMEOUT_MS,
@@ -39,7 +39,9 @@ export async function lintCheck(args: ToolArgs, ctx: ToolContext): Promise<ToolO
       'mend its configuration as its output says, then retry',
       shown,
     )
-  return ok([`${errors} error(s), ${warnings} warning(s): ${command}`, shown].join('\n'))
+  return ok(
+    [`${errors} error(s), ${warnings} warning(s): ${command}`, note, shown].filter(Boolean).join('\n'),
+  )
 }
 
 const countOf = (finding: RegExp, output: string): number =>

@@ -15,11 +15,17 @@ interface Project {
 
 interface Linter {
   language: 'script' | 'python' | 'rust'
-  /** Its command line; null when the project or the machine doesn't have it. */
-  command(project: Project): string | null | Promise<string | null>
+  /** Null when the project or the machine doesn't have it. */
+  command(project: Project): string | null | Promise<string | Part | null>
   /** How its findings stand in its output: each match is one, or as many as it says. */
   errors: RegExp
   warnings: RegExp
+}
+
+/** A command line that doesn't look at everything, and what it leaves out. */
+interface Part {
+  command: string
+  note: string
 }
 
 const LINT_PY_FILES_CAP = 50
@@ -62,11 +68,12 @@ const LINTERS: readonly Linter[] = [
 ]
 
 /** The first linter that is there, and the command that has it look at the path. */
-export async function findLinter(project: Project): Promise<{ linter: Linter; command: string } | null> {
+export async function findLinter(project: Project): Promise<(Part & { linter: Linter }) | null> {
   const language = LANGUAGES[extname(project.path).toLowerCase()]
   for (const linter of LINTERS) {
-    const command = language && language !== linter.language ? null : await linter.command(project)
-    if (command !== null) return { linter, command }
+    const found = language && language !== linter.language ? null : await linter.command(project)
+    if (found !== null)
+      return { linter, ...(typeof found === 'string' ? { command: found, note: '' } : found) }
   }
   return null
 }
@@ -94,15 +101,14 @@ function ownProgram(folder: string, name: string, args: string): string | null {
   return existsSync(join(folder, program)) ? `${program} ${args}` : null
 }
 
-async function onPythonFiles(call: string, { folder, path }: Project): Promise<string | null> {
-  const files = (await isFolder(join(folder, path))) ? await pythonFiles(folder, path) : [path]
+async function onPythonFiles(call: string, { folder, path }: Project): Promise<string | Part | null> {
+  const isPython = (name: string) => name.endsWith('.py')
+  const rules = { maxFiles: LINT_PY_FILES_CAP, wants: isPython }
+  const { files, isComplete } = (await isFolder(join(folder, path)))
+    ? await collectFiles(join(folder, path), rules)
+    : { files: [''], isComplete: true }
   const [program = ''] = call.split(' ')
   if (files.length === 0 || !(await versionOf(program))) return null
-  return [call, ...files.map((file) => embedPathArg(file))].join(' ')
-}
-
-async function pythonFiles(folder: string, path: string): Promise<string[]> {
-  const isPython = (name: string) => name.endsWith('.py')
-  const { files } = await collectFiles(join(folder, path), { maxFiles: LINT_PY_FILES_CAP, wants: isPython })
-  return files.map((file) => join(path, file))
+  const command = [call, ...files.map((file) => embedPathArg(join(path, file)))].join(' ')
+  return isComplete ? command : { command, note: `Only ${files.length} Python files were looked at.` }
 }

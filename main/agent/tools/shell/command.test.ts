@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentSettings } from '../../../../shared/settings/settings.ts'
+import { standIns } from '../../../../test/support/programs.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { toolContext } from '../../../../test/support/toolContext.ts'
 import { getSettings, saveSettings } from '../../../services/settings/store.ts'
@@ -150,9 +151,46 @@ test.each([
   else expect(asked[0]?.detail).toContain(`[NETWORK ALLOWLIST] ${note}`)
 })
 
-test('a command that should run in isolation never runs without it', async () => {
-  setAgent({ isolation: { profile: 'docker' } })
+test.each([
+  ['docker', 'docker CLI failed: no daemon. install Docker Desktop / dockerd and ensure '],
+  ['wsl', 'WSL only exists on Windows. use the docker profile '],
+  ['strict', 'there is no profile of this name. '],
+])('a command that should run in %s never runs without it', async (profile, reason) => {
+  setAgent({ isolation: { profile } })
+  standIns({ docker: 'echo no daemon; exit 1' })
   const { ok, output, asked } = await run('touch made')
-  expect([ok, asked, existsSync(join(workspace, 'made'))]).toEqual([false, [], false])
-  expect(output).toMatch(/^ISOLATION UNAVAILABLE \(docker\): .*\nThe command was NOT executed/)
+  expect([ok, asked.length, existsSync(join(workspace, 'made'))]).toEqual([false, 1, false])
+  expect(output.startsWith(`ISOLATION UNAVAILABLE (${profile}): ${reason}`)).toBe(true)
+  expect(output).toContain('\nThe command was NOT executed')
+})
+
+test('a command runs in a container, and its output tells no credentials', async () => {
+  setAgent({ isolation: { profile: 'docker' } })
+  const calls = standIns({
+    docker: 'case $1 in image) exit 1;; run) echo password=hunter2; exit 3;; *) echo 24.0;; esac',
+  })
+  const { ok, output } = await run('echo "$HOME"')
+  expect(ok).toBe(false)
+  expect(output).toContain('[executed via docker:varova-isol:latest:none]\npassword=***\n')
+  expect(output).toMatch(/\[exit code: 3\]$/)
+  const [, , build, ran] = calls('docker')
+  expect(build?.args).toEqual(['build', '-t', 'varova-isol:latest', build?.cwd])
+  expect(readFileSync(join(build?.cwd ?? '', 'Dockerfile'), 'utf8')).toMatch(/^FROM /)
+  const name = ran?.args[3]
+  expect(ran?.args.join(' ')).toBe(
+    `run --rm --name ${name} --network none --cpus 2 --memory 2g -v ${workspace}:/work -w /work -e CI=1 varova-isol:latest bash -lc exec 2>&1\necho "$HOME"`,
+  )
+})
+
+test('a stop ends the container too', async () => {
+  setAgent({ isolation: { profile: 'docker', networkMode: 'bridge' } })
+  const calls = standIns({ docker: `case $1 in run) touch ready; sleep 30;; *) echo 24.0;; esac` })
+  const stop = new AbortController()
+  const running = run('sleep 30', { signal: stop.signal })
+  await vi.waitFor(() => expect(existsSync(join(workspace, 'ready'))).toBe(true), 10_000)
+  stop.abort()
+  expect((await running).output).toContain('[varova] command aborted')
+  const [ran, kill] = calls('docker').slice(-2)
+  expect(ran?.args.slice(4, 6)).toEqual(['--network', 'bridge'])
+  expect(kill?.args).toEqual(['kill', ran?.args[3]])
 })

@@ -1,6 +1,8 @@
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
+import { ISO_CAPTURE_CAP } from '../../../services/isolation/profile.ts'
+import { execInIsolation } from '../../../services/isolation/run.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'
 import { shapeLogOutput } from '../../engine/context/logShape.ts'
@@ -41,16 +43,13 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
       `Working directory does not exist or is not a directory: ${cwd}${note}\nFix: pass cwd as an existing folder (absolute, ~/..., or relative to the workspace "${ctx.workspace}"), or omit cwd to run in the workspace.`,
     )
   }
-  const isolation = isolationProfileSetting()
-  if (isolation !== null) return fail(isolationUnavailable(isolation))
 
   if (!(await approveCommand(command, cwd, TITLES, ctx))) return denied(ctx)
 
   const startedAt = Date.now()
-  const { output, exitCode } = await runCaptured(command, cwd, timeLimitMs(command, args.timeout_seconds), {
-    signal: ctx.signal,
-    maxOutput: CAPTURE_CAP,
-  })
+  const run = await runWhereAllowed(command, cwd, timeLimitMs(command, args.timeout_seconds), ctx.signal)
+  if (!run.ran) return fail(run.output)
+  const { output, exitCode, captureCap } = run
   const durationMs = Date.now() - startedAt
   const kept = headAndTail(output)
   getRunGates(ctx.sessionId)?.recordCommand({ command, exitCode, output: kept, durationMs })
@@ -58,9 +57,20 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
 
   if (exitCode === 0) return ok(`${shown}\n[exit code: 0]`)
   const relativeCwd = note === '' ? undefined : askedCwd
-  return fail(
-    await failureReport({ command, cwd, relativeCwd, output, shown, exitCode, captureCap: CAPTURE_CAP }),
-  )
+  return fail(await failureReport({ command, cwd, relativeCwd, output, shown, exitCode, captureCap }))
+}
+
+/** On this machine, unless the user wants commands to be kept away from it. */
+async function runWhereAllowed(command: string, cwd: string, timeoutMs: number, signal: AbortSignal) {
+  const isolation = readField(fields.isolation, getSettings())
+  if (isolation === null) {
+    const run = await runCaptured(command, cwd, timeoutMs, { signal, maxOutput: CAPTURE_CAP })
+    return { ...run, ran: true, captureCap: CAPTURE_CAP }
+  }
+  const { profile, networkMode } = isolation
+  const run = await execInIsolation(profile, { command, folder: cwd, timeoutMs, networkMode, signal })
+  const output = run.ran ? `[executed via ${run.via}]\n${run.output}` : run.output
+  return { ...run, output, captureCap: ISO_CAPTURE_CAP }
 }
 
 function timeLimitMs(command: string, asked: unknown): number {
@@ -77,12 +87,4 @@ function headAndTail(output: string): string {
     '… [output truncated — middle omitted; TAIL (where errors usually live) follows] …',
     output.slice(-SHOWN_TAIL),
   ].join('\n')
-}
-
-/** The profile in which the user wants commands to run; null means on this machine, as it is. */
-const isolationProfileSetting = (): string | null => readField(fields.isolation, getSettings())
-
-/** Whoever asked for isolation must never find that a command ran without it. */
-function isolationUnavailable(profile: string): string {
-  return `ISOLATION UNAVAILABLE (${profile}): this version of VAVEDI cannot run commands in isolation.\nThe command was NOT executed — isolation is configured, so Varova will not silently run it on the host. Ask the user to set the isolation profile to 'none' in the settings if commands may run on this machine.`
 }

@@ -50,11 +50,11 @@ test('the tree shows folders first, hidden names too, and leaves out what tools 
 })
 
 test('of a tree too large to be shown whole, every folder keeps a part', async () => {
-  put({ 'README.md': '', 'src/a.ts': '' })
+  put({ 'README.md': '', 'src/a.ts': '', 'src/deep/down/b.ts': '' })
   put(Object.fromEntries(Array.from({ length: 6100 }, (_, index) => [`assets/${index}`, ''])))
   const names = namesIn(await readDirTree(ws))
   expect(names).toHaveLength(6000)
-  expect(names).toEqual(expect.arrayContaining(['README.md', 'src/a.ts', 'assets/0']))
+  expect(names).toEqual(expect.arrayContaining(['README.md', 'src/a.ts', 'src/deep/down/b.ts', 'assets/0']))
 })
 
 test.each([

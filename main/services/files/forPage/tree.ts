@@ -10,11 +10,19 @@ import { confineActive, noteWorkspaceRoot } from '../roots.ts'
 /** The deepest level that is listed; the top folder's own entries are level 0. */
 export const MAX_DEPTH = 14
 const MAX_ENTRIES = 6000
+/** A folder shows more files than that only when the deeper folders have left room. */
+const FIRST_ENTRIES = 1000
 
 /** Folders that are read at the same time. */
 const AT_ONCE = 16
 
 type Folder = TreeEntry & { children: TreeEntry[] }
+
+interface Listing {
+  folder: Folder
+  /** All that is in it, folders first. */
+  entries: TreeEntry[]
+}
 
 /** The tree below a folder, for the page. Null when the path is no folder. */
 export async function readDirTree(path: string): Promise<TreeEntry | null> {
@@ -34,19 +42,31 @@ export async function readDirTree(path: string): Promise<TreeEntry | null> {
 async function fill(top: Folder, hides: IgnoreTest): Promise<void> {
   let room = MAX_ENTRIES
   let folders = [top]
+  const cut: Listing[] = []
   for (let level = 0; level <= MAX_DEPTH && room > 0 && folders.length > 0; level += 1) {
-    const listings = await mapLimited(folders, AT_ONCE, async (folder) => ({
-      folder,
-      entries: await entriesOf(folder.path, hides),
-    }))
+    const listings = await mapLimited(
+      folders,
+      AT_ONCE,
+      async (folder): Promise<Listing> => ({
+        folder,
+        entries: await entriesOf(folder.path, hides),
+      }),
+    )
     // The room is shared out, from the smallest on: one huge folder must not take the place of all others.
     let waiting = listings.length
     for (const { folder, entries } of listings.sort((a, b) => a.entries.length - b.entries.length)) {
-      folder.children = entries.slice(0, Math.ceil(room / waiting))
+      const first = Math.max(FIRST_ENTRIES, entries.filter(isFolder).length)
+      folder.children = entries.slice(0, Math.min(first, Math.ceil(room / waiting)))
+      if (folder.children.length < entries.length) cut.push({ folder, entries })
       room -= folder.children.length
       waiting -= 1
     }
     folders = folders.flatMap(({ children }) => children.filter(isFolder))
+  }
+  for (const { folder, entries } of cut) {
+    const shown = folder.children.length
+    folder.children = entries.slice(0, shown + room)
+    room -= folder.children.length - shown
   }
 }
 

@@ -2,6 +2,7 @@ import { lstat, realpath } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { WorktreeInfo } from '../../../../shared/workspace/git.ts'
 import { actionError, NOT_A_REPO } from '../errors.ts'
+import { safeRef } from '../refs.ts'
 import { git } from '../run.ts'
 import { copyIncluded } from './include.ts'
 import { assertWorktreeTarget, cleanWorktreeName, unsafeTarget, worktreeBranch } from './names.ts'
@@ -36,10 +37,9 @@ export async function createWorktree(root: string, name: string, base = ''): Pro
   return { name: short, path, branch, createdAt: Date.now(), dirty: false }
 }
 
-const REF = /^(?!-)(?!.*\.\.)[\w./-]{1,120}$/
-
-async function existingBase(root: string, base: string): Promise<string> {
-  if (!REF.test(base))
+async function existingBase(root: string, given: string): Promise<string> {
+  const base = safeRef(given)
+  if (!base)
     throw new Error(
       'INVALID_BASE: the worktree base must be a branch, tag or commit (1-120 letters, digits, dots, dashes or slashes; no ".."). Retry with base omitted (uses HEAD) or pass a ref such as "main".',
     )

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { useNow } from '../../../hooks/useNow.ts'
 import { useNumerals } from '../../../hooks/useT.ts'
 import { formatStepTime } from '../../../lib/format/durations.ts'
+import type { RunPhase } from '../../../lib/run/phases.ts'
 import { Orbit } from '../parts/Orbit.tsx'
 import { PhaseIcon } from './PhaseIcon.tsx'
-import type { RunPhase } from './runPhases.ts'
 
 interface PhaseBandProps {
   phase: RunPhase

@@ -1,4 +1,4 @@
-import type { RunPhase } from './runPhases.ts'
+import type { RunPhase } from '../../../lib/run/phases.ts'
 
 const DRAWINGS: Record<RunPhase, string> = {
   think: 'M6 1.5a4.5 4.5 0 1 0 0 9a4.5 4.5 0 1 0 0-9M6 4a2 2 0 1 0 0 4a2 2 0 1 0 0-4',

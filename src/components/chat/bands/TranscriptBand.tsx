@@ -1,11 +1,11 @@
 import { memo } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useT } from '../../../hooks/useT.ts'
+import type { RunPhase } from '../../../lib/run/phases.ts'
 import { AgentTeamCard } from '../team/AgentTeamCard.tsx'
 import { MessageRow } from '../transcript/MessageRow.tsx'
 import type { BandRows } from '../transcript/rowsOnShow.ts'
 import { PhaseBand } from './PhaseBand.tsx'
-import type { RunPhase } from './runPhases.ts'
 
 const LABELS: Record<RunPhase, string> = {
   think: 'chat.phaseThink',

@@ -1,6 +1,5 @@
 import type { ChatMessage } from '../../../../shared/session.ts'
-import { lookOf } from '../tool/looks.ts'
-import { type RunPhase, rowPhase } from './runPhases.ts'
+import { type RunPhase, rowPhase, toolPhase } from '../../../lib/run/phases.ts'
 
 /** Neighbouring rows of one kind of work. */
 export interface Band {
@@ -26,6 +25,6 @@ export function groupBands(rows: readonly ChatMessage[]): Band[] {
 /** Null for a row that always opens a band of its own. */
 function phaseOf(row: ChatMessage): RunPhase | null {
   if (row.kind === 'tool_result') return 'work'
-  if (row.kind === 'tool_call') return lookOf(row.toolName ?? '').phase
+  if (row.kind === 'tool_call') return toolPhase(row.toolName)
   return row.role === 'assistant' ? rowPhase(row) : null
 }

@@ -14,7 +14,9 @@ export function ReviewFindingsCard({ content }: { content: string }) {
   const card = parseRecord(content) ?? {}
   const summary = typeof card.summary === 'string' ? card.summary : ''
   const findings = Array.isArray(card.findings) ? card.findings.filter(isRecord) : []
-  const count = isArabic ? '{n} ملاحظة' : '{n} FINDINGS'
+  const count = isArabic
+    ? '{n:ملاحظة واحدة|ملاحظتان|# ملاحظات|# ملاحظة|# ملاحظة}'
+    : '{n:# FINDING|# FINDINGS}'
   return (
     <section className="frame">
       <header className="review-head">

@@ -1,11 +1,19 @@
-import { useT } from '../../../hooks/useT.ts'
+import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { noticeView } from './notices.ts'
 import { StampMark } from './StampMark.tsx'
 
+interface Notice {
+  kind?: string | undefined
+  content: string
+  /** How often it has happened. */
+  times?: number | undefined
+}
+
 /** One line of the engine: a check, a break that it went on from, a change of mode. */
-export function NoticeRow({ kind = 'sys', content }: { kind?: string | undefined; content: string }) {
+export function NoticeRow({ kind = 'sys', content, times = 1 }: Notice) {
   const t = useT()
-  const { label, stamp, body, continues } = noticeView(kind, content)
+  const digits = useNumerals()
+  const { label, textKind, stamp, body, continues } = noticeView(kind, content)
   return (
     <div
       className={continues ? 'notice-row is-continuity' : 'notice-row'}
@@ -18,10 +26,16 @@ export function NoticeRow({ kind = 'sys', content }: { kind?: string | undefined
           {stamp.toUpperCase()}
         </span>
       ) : (
-        <span className="tag">{t(`mv.notice.${kind}`, label)}</span>
+        <span className="tag">{t(`mv.notice.${textKind}`, label)}</span>
       )}
       <span className="notice-text" dir="auto">
         {body}
+        {times > 1 && (
+          <span className="notice-times">
+            {' '}
+            <bdi>×{digits(times)}</bdi>
+          </span>
+        )}
       </span>
     </div>
   )

@@ -54,12 +54,12 @@ export function classifyErrorText(text: string): FailureKind {
 const ENGLISH =
   /\b(?:the|and|with|provider|request|please|error|could|not|try|again|check|settings|right|now)\b/i
 
-/** What the error itself says, if it says it in words that the user reads. */
+/** What the error itself says, if it says it in words that the user reads. An address is nobody's language. */
 export function errorDetailText(text: string, isArabic: boolean): string {
   const detail = plainDetail(text.trim()).replace(/\s+/g, ' ').slice(0, 420)
   const hasArabic = /\p{Script=Arabic}/u.test(detail)
   const isForeign = isArabic ? !hasArabic && ENGLISH.test(detail) : hasArabic
-  return isForeign ? '' : detail
+  return isForeign ? (detail.match(/\bhttps?:\/\/[^\s,"]+/g) ?? []).join(' ') : detail
 }
 
 const looksLikeJson = (text: string) => /^[{[]/.test(text)

@@ -40,16 +40,20 @@ const MODES: [NoticeStamp, RegExp][] = [
 /** What the row of a notice shows. */
 export interface NoticeView {
   label: string
+  /** What the dictionary calls the label by: a kind without a word of its own is the system's. */
+  textKind: string
   stamp?: NoticeStamp
   body: string
   continues: boolean
 }
 
 export function noticeView(kind: string, content: string): NoticeView {
-  const label = LABELS[kind] ?? 'SYSTEM'
+  const textKind = kind in LABELS ? kind : 'sys'
+  const label = LABELS[textKind] ?? ''
   const stamp = stampOf(kind, content)
   return {
     label,
+    textKind,
     ...(stamp && { stamp }),
     body: bodyOf(kind, content) || label,
     continues: CONTINUITY.has(kind),
@@ -71,5 +75,6 @@ function bodyOf(kind: string, content: string): string {
     return flat(content)
       .replace(/^\[|\]$/g, '')
       .trim()
-  return flat(content.replace(/^\s*\[[^\]]*\]\s*/, '')) || flat(content)
+  // Either a tag in brackets stands before the words, or all of them stand in brackets.
+  return flat(content.replace(/^\s*\[[^\]]*\]\s*/, '')) || flat(content).replace(/^\[(\S+\s.*)\]$/, '$1')
 }

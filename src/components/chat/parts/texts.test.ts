@@ -72,6 +72,7 @@ test.each([
   ['{"error":{"code":1},"reason":"no"}', '', ''],
   ['{"message":"{}"}', '', ''],
   ['{"broken', '', ''],
+  ['Go to http://a.test/b, please', 'Go to http://a.test/b, please', 'http://a.test/b'],
   ['انقطع الاتصال', '', 'انقطع الاتصال'],
 ])('what %j says in English and in Arabic', (text, english, arabic) => {
   expect([errorDetailText(text, false), errorDetailText(text, true)]).toEqual([english, arabic])

@@ -6,7 +6,7 @@ import { lookOf } from './looks.ts'
 import { ToolDrawer } from './ToolDrawer.tsx'
 import { ToolHead } from './ToolHead.tsx'
 import { ToolResultView } from './ToolResultView.tsx'
-import { callStatus } from './toolResult.ts'
+import { callStatus, isUsersNo } from './toolResult.ts'
 import { useCallsInARow } from './useCallsInARow.ts'
 
 /** One call of a tool: what it does, how it goes, and what came of it. */
@@ -37,7 +37,7 @@ export function ToolCard({ msg, result }: { msg: ChatMessage; result?: ChatMessa
         onToggle={() => setOpen(!isOpen)}
       />
       {isOpen && <ToolDrawer tool={msg.toolName ?? ''} args={args} raw={msg.content} />}
-      {result && <ToolResultView result={result} />}
+      {result && !isUsersNo(result) && <ToolResultView result={result} />}
     </div>
   )
 }

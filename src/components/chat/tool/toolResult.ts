@@ -13,6 +13,9 @@ export function callStatus(result: ChatMessage | undefined, isAtWork: boolean): 
 export const isRefusal = ({ refused, content }: ChatMessage): boolean =>
   refused === true || content.startsWith('User denied')
 
+/** An answer that tells the user no more than they have said themselves. The rest of it is for the model. */
+export const isUsersNo = ({ content }: ChatMessage): boolean => content.startsWith('User denied this action')
+
 /** The number that a command ended with. The last one counts: what stands before it was printed by the command. */
 export function exitCode({ content, resultOk }: ChatMessage): string | undefined {
   const codes = content.slice(-300).matchAll(/exit(?:\s*code)?(?:\s*:)?\s*(-?\d+)/gi)

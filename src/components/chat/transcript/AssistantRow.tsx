@@ -1,9 +1,10 @@
 import { useMemo } from 'react'
+import { originOf, speakerOf } from '../../../../shared/run/rows.ts'
 import { useCopy } from '../../../hooks/useCopy.ts'
 import { useT } from '../../../hooks/useT.ts'
+import { splitThinkingSegments } from '../../../lib/run/thinking.ts'
 import { MarkdownBody } from '../body/MarkdownBody.tsx'
 import { ThinkingPanel } from '../body/ThinkingPanel.tsx'
-import { splitThinkingSegments } from '../body/thinking.ts'
 import { UsageLine } from '../body/UsageLine.tsx'
 import { EngineMetaRow } from '../cards/EngineMetaRow.tsx'
 import { GateRow } from '../cards/GateRow.tsx'
@@ -18,7 +19,8 @@ import type { MessageRowProps } from './MessageRow.tsx'
 type Props = Omit<MessageRowProps, 'result'>
 
 export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
-  const { content, streaming = false, model, timestamp } = msg
+  const { content, streaming = false, timestamp } = msg
+  const model = speakerOf(msg)
   const t = useT()
   const time = useTimeOfDay()(timestamp)
   const { copied, copy } = useCopy()
@@ -38,7 +40,7 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
           <span>{t('app.name')}</span>
           <span aria-hidden>·</span>
           <time>{time}</time>
-          {model && model !== 'error' && (
+          {model && (
             <span className="row-stamp" title={model} dir="ltr">
               {model.split('/').at(-1) || model}
             </span>
@@ -54,7 +56,7 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
           copied={copied}
           onRetry={retry}
           feedbackContext={isError || streaming ? undefined : context}
-          model={isError ? undefined : model}
+          model={model}
           time={time}
         />
       )}
@@ -65,6 +67,16 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
 const CONTEXT_LENGTH = 120
 
 function ReplyBody({ msg }: Pick<Props, 'msg'>) {
+  // What the program says is no Markdown: its lists stand line by line.
+  if (originOf(msg) !== 'aside') return <ModelText msg={msg} />
+  return (
+    <div className="aside-text" dir="auto">
+      {msg.content}
+    </div>
+  )
+}
+
+function ModelText({ msg }: Pick<Props, 'msg'>) {
   const { content, streaming = false, thinking = '', thinkMs } = msg
   const segments = useMemo(() => splitThinkingSegments(content), [content])
   const texts = segments.filter(({ type }) => type === 'md')

@@ -42,7 +42,7 @@ export const MessageRow = memo(function MessageRow({
     case 'review':
       return <ReviewFindingsCard content={msg.content} />
     case 'notice':
-      return <NoticeRow kind={msg.noticeKind} content={msg.content} />
+      return <NoticeRow kind={msg.noticeKind} content={msg.content} times={msg.times} />
     case 'summary':
       return <SummaryRow content={msg.content} />
     case 'user':

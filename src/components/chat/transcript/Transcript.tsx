@@ -5,6 +5,9 @@ import { useReducedMotion } from '../../../hooks/useReducedMotion.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { TranscriptBand } from '../bands/TranscriptBand.tsx'
+import { PlanCard } from '../docks/PlanCard.tsx'
+import { ProofRibbon } from '../docks/ProofRibbon.tsx'
+import { ReviewDock } from '../docks/ReviewDock.tsx'
 import { useFollowScroll } from '../hooks/useFollowScroll.ts'
 import { useMountedRows } from '../hooks/useMountedRows.ts'
 import { useSessionLoading } from '../hooks/useSessionLoading.ts'
@@ -50,6 +53,7 @@ export function Transcript() {
               </span>
             </button>
           )}
+          {!isLoading && <ReviewDock />}
           {!isLoading &&
             bands.map((band, at) => (
               <TranscriptBand
@@ -62,6 +66,8 @@ export function Transcript() {
                 onRetry={sendAgain}
               />
             ))}
+          <PlanCard />
+          <ProofRibbon />
         </div>
       </div>
       {!atEnd && rows.length > 0 && (

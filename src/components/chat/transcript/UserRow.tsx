@@ -1,6 +1,7 @@
 import { UserRound } from 'lucide-react'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { useT } from '../../../hooks/useT.ts'
+import { useAppStore } from '../../../store/appStore.ts'
 import { useTimeOfDay } from '../hooks/useTimeOfDay.ts'
 
 /** The stamps of what was typed while the agent worked. */
@@ -12,7 +13,9 @@ const STAMPS = new Map([
 export function UserRow({ msg }: { msg: ChatMessage }) {
   const t = useT()
   const timeOfDay = useTimeOfDay()
-  const stamp = STAMPS.get(msg.model ?? '')
+  const isWaiting = useAppStore((s) => s.heldRows.includes(msg.id))
+  // Once the agent has it, a message waits no longer.
+  const stamp = msg.model === 'queued' && !isWaiting ? undefined : STAMPS.get(msg.model ?? '')
   return (
     <article className={msg.model === 'steer' ? 'user-row is-steer' : 'user-row'}>
       <header className="row-gutter">

@@ -1,7 +1,7 @@
 import { isPrompt } from '../../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
+import type { RunPhase } from '../../../lib/run/phases.ts'
 import { groupBands } from '../bands/bands.ts'
-import type { RunPhase } from '../bands/runPhases.ts'
 import { type RowKind, rowKind } from './rowKind.ts'
 
 /** A band with the rows that are drawn in it. */

@@ -7,6 +7,7 @@ import { type Text, uiStrings } from '../../../i18n/dictionary.ts'
 import { Button } from '../../ui/Button.tsx'
 import { SelectInput } from '../../ui/inputs.tsx'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import * as ui from '../../ui/settings.tsx'
 import { NumberStepper } from './NumberStepper.tsx'
@@ -141,15 +142,18 @@ interface ActionRowProps extends RowTexts {
   action: Text
   icon: ReactNode
   onClick: () => void
+  /** It is being done: a second click would do it twice. */
+  busy?: boolean
+  tone?: 'default' | 'primary' | 'danger'
 }
 
-export function ActionRow({ action, icon, onClick, ...texts }: ActionRowProps) {
+export function ActionRow({ action, icon, onClick, busy, tone = 'default', ...texts }: ActionRowProps) {
   const text = useText()
   return (
     <Row {...texts}>
       {() => (
-        <Button onClick={onClick}>
-          {icon}
+        <Button variant={tone} disabled={busy} aria-busy={busy} onClick={onClick}>
+          {busy ? <Spinner /> : icon}
           {text(action)}
         </Button>
       )}

@@ -7,7 +7,7 @@ import { CommandItem } from '../../ui/CommandItem.tsx'
 import { Menu, MenuItem } from '../../ui/Menu.tsx'
 import { RailButton } from './RailButton.tsx'
 
-const UTILITIES: readonly CommandId[] = ['openShortcuts', 'openPrivacy', 'openWorkspace']
+const UTILITIES: readonly CommandId[] = ['shortcuts', 'openPrivacy', 'view:workspace']
 
 /** The views that the rail has no room for, in a menu below their button. */
 export function MoreViews() {

@@ -1,4 +1,4 @@
-import { PERMISSION_MODES } from '../../../../shared/run/vocabulary.ts'
+import { PERMISSION_MODES, TASK_MODES } from '../../../../shared/run/vocabulary.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { nextInCycle } from '../../../lib/cycle.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -11,10 +11,15 @@ export function ModeChips() {
   const task = useAppStore((s) => s.taskMode)
   const permission = useAppStore((s) => s.settings.permissionMode)
   const setMode = useAppStore((s) => s.setMode)
+  const setTaskMode = useAppStore((s) => s.setTaskMode)
   const Icon = PERMISSION_MODE_ICONS[permission]
   return (
     <>
-      <StatusChip className="sb-stamp" title={t(`comp.mode.${task}.desc`)}>
+      <StatusChip
+        className="sb-stamp"
+        title={t(`comp.mode.${task}.desc`)}
+        onClick={() => setTaskMode(nextInCycle(TASK_MODES, task))}
+      >
         {t(`comp.mode.${task}`)}
       </StatusChip>
       <StatusChip

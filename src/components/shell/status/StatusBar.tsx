@@ -1,10 +1,8 @@
 import { GitBranch, Globe, Info, TriangleAlert } from 'lucide-react'
-import { useEffect } from 'react'
 import { useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { classifyNoticeTone } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { bridgeCall } from '../../../store/bridge.ts'
 import { HelixIcon, PreviewIcon, TerminalIcon } from '../../icons/index.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { AgentLight } from './AgentLight.tsx'
@@ -16,7 +14,6 @@ import { StatusChip } from './StatusChip.tsx'
 /** What is going on, at a glance; most of it leads to the page where it comes from. */
 export function StatusBar() {
   const { panels } = useSurfaces()
-  useContextWindow()
   return (
     <footer role="status" aria-live="off" className="statusbar">
       <div className="sb-group">
@@ -42,23 +39,6 @@ export function StatusBar() {
       </div>
     </footer>
   )
-}
-
-/** Keeps the store's size of the context window in step with the chosen model. */
-function useContextWindow(): void {
-  const model = useAppStore((s) => s.settings.model.model)
-  useEffect(() => {
-    let current = true
-    void bridgeCall('modelInfo', model).then((info) => {
-      if (!current) return
-      const { setCtxWindow, setCtxWindowEstimated } = useAppStore.getState()
-      setCtxWindow(info?.contextWindow || 0)
-      setCtxWindowEstimated(info?.ctxEstimated === true)
-    })
-    return () => {
-      current = false
-    }
-  }, [model])
 }
 
 function SessionName() {
@@ -89,7 +69,7 @@ function RepositoryChips() {
       </StatusChip>
       {changed > 0 && (
         <StatusChip tone="warn" title={t('sb.changed', null, { n: changed })} onClick={openGit}>
-          {digits(changed)} {t('sb.changedShort')}
+          {t('sb.changedShort', null, { n: digits(changed) })}
         </StatusChip>
       )}
     </>

@@ -1,10 +1,10 @@
 import { Focus, Moon, Search, Settings, Sun } from 'lucide-react'
 import { APP_VERSION } from '../../../../shared/base/version.ts'
+import { capsOf } from '../../../commands/find.ts'
 import { useModelPicker, useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { shortProviderLabel } from '../../../lib/format/provider.ts'
 import { leafName } from '../../../lib/paths.ts'
-import { MOD_KEY } from '../../../lib/platform.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ToastStack } from '../../toast/ToastStack.tsx'
 import { BrandMark } from '../../ui/BrandMark.tsx'
@@ -73,7 +73,7 @@ function SearchField() {
     >
       <Search size={14} aria-hidden />
       <span>{text}</span>
-      <Kbd>{MOD_KEY}+K</Kbd>
+      <Kbd>{capsOf('togglePalette')}</Kbd>
     </button>
   )
 }

@@ -1,3 +1,4 @@
+import type { Bilingual } from '../../../../../shared/run/vocabulary.ts'
 import type { Work } from '../fixRound.ts'
 
 /** One look at finished work. What it finds goes to the user, and back to the model where that can mend it. */
@@ -8,5 +9,5 @@ export interface Check {
   isDue(work: Work): boolean
   look(work: Work): Promise<void>
   /** How the user is told that it broke down. */
-  brokeDown(reason: string): string
+  brokeDown(reason: string): Bilingual
 }

@@ -17,7 +17,10 @@ const REVIEW_MS = 120_000
 /** Has another model look for what is wrong with the work. */
 export const critic: Check = {
   kind: 'critic',
-  brokeDown: (reason) => `[critic gate failed: ${reason}]`,
+  brokeDown: (reason) => ({
+    en: `[critic gate failed: ${reason}]`,
+    ar: `تعذّرت المراجعة الناقدة: ${reason}`,
+  }),
   isDue({ run }) {
     const files = [...run.evidence.touchedFiles]
     const isWorthIt = files.length >= MANY_FILES || files.some((file) => TEST_FILE.test(file))
@@ -25,7 +28,10 @@ export const critic: Check = {
   },
   async look(work) {
     const { run } = work
-    run.sink.notice('critic', '\n[critic] adversarial review of the working diff…\n')
+    run.sink.notice('critic', {
+      en: '\n[critic] adversarial review of the working diff…\n',
+      ar: 'مراجعة ناقدة للتغييرات…',
+    })
     const files = [...run.evidence.touchedFiles].map((file) => resolve(run.workspace, file))
     const { findings: signs } = await detectFakeTests({ files })
     const fakes = signs.filter(({ severity }) => severity === 'high')
@@ -37,11 +43,11 @@ export const critic: Check = {
     work.critic = { findings: findings.length, critical: critical.length, summary: summary.slice(0, 600) }
     run.sink.emit({ type: 'critic_verdict', ...work.critic })
     if (critical.length + fakes.length === 0) return
-    const fixing = mayFix(work) ? ' — one auto-fix round starting' : ''
-    run.sink.notice(
-      'critic',
-      `\n[critic] ${critical.length} critical finding(s), ${fakes.length} fake-test finding(s)${fixing}\n`,
-    )
+    const isMended = mayFix(work)
+    run.sink.notice('critic', {
+      en: `\n[critic] ${critical.length} critical finding(s), ${fakes.length} fake-test finding(s)${isMended ? ' — one auto-fix round starting' : ''}\n`,
+      ar: `الملاحظات الحرجة: ${critical.length}، والاختبارات الوهمية: ${fakes.length}${isMended ? '. تبدأ جولة إصلاح واحدة' : ''}`,
+    })
     await fixRound(work, fixMessage(critical, fakes))
   },
 }

@@ -9,7 +9,10 @@ const isDue = ({ run }: Work): boolean => run.taskMode === 'debug'
 /** A bug counts as mended when the project's tests say so, whether or not a file was written. */
 export const debugRound: Check = {
   kind: 'debug',
-  brokeDown: (reason) => `[debug verification could not run: ${reason}]`,
+  brokeDown: (reason) => ({
+    en: `[debug verification could not run: ${reason}]`,
+    ar: `تعذّر تشغيل تحقق الفحص: ${reason}`,
+  }),
   isDue,
   async look(work) {
     const { run } = work
@@ -21,7 +24,10 @@ export const debugRound: Check = {
       run.flags.verifyFailed = true
       return
     }
-    run.sink.notice('debug', '\n[debug] verification failed — automatic fix round, then re-verify\n')
+    run.sink.notice('debug', {
+      en: '\n[debug] verification failed — automatic fix round, then re-verify\n',
+      ar: 'فشل التحقق: تبدأ جولة إصلاح، ثم يُعاد التحقق.',
+    })
     await fixRound(
       work,
       `${SYSTEM_NOTE_PREFIX}Debug verification FAILED: \`${command}\` exited non-zero. Output tail:\n\n${output}\n\nApply the minimal targeted fix for these failures, then confirm green yourself.`,
@@ -34,7 +40,10 @@ export const debugRound: Check = {
 
 export const debugReport: Check = {
   kind: 'debug',
-  brokeDown: (reason) => `[debug report failed: ${reason}]`,
+  brokeDown: (reason) => ({
+    en: `[debug report failed: ${reason}]`,
+    ar: `تعذّر تقرير الفحص: ${reason}`,
+  }),
   isDue,
   async look({ run }) {
     const commands = commandsLine(run)

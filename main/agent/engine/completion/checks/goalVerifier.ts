@@ -19,7 +19,10 @@ const TOOLS: ReadonlySet<string> = new Set(['run_command', 'read_file'])
 /** Has another model judge, by the evidence alone, whether the goal of the session is met as the agent says. */
 export const goalVerifier: Check = {
   kind: 'goal',
-  brokeDown: (reason) => `[goal verifier failed: ${reason}]`,
+  brokeDown: (reason) => ({
+    en: `[goal verifier failed: ${reason}]`,
+    ar: `تعذّر التحقق من الهدف: ${reason}`,
+  }),
   isDue: ({ run }) => run.mode !== 'plan' && getSessionGoal(run.params.sessionId).goal !== null,
   async look(work) {
     const { run } = work
@@ -36,7 +39,10 @@ export const goalVerifier: Check = {
         run.sink.notice('goal', `[goal verifier] ${verifier.reason}\n`)
         return
       }
-      run.sink.notice('goal', `\n[goal verifier] not verified yet — ${nextAction}\n`)
+      run.sink.notice('goal', {
+        en: `\n[goal verifier] not verified yet — ${nextAction}\n`,
+        ar: `لم يثبت تحقّق الهدف بعد: ${nextAction}`,
+      })
       if (!mayFix(work)) return
       await fixRound(work, fixMessage(work, nextAction))
       if (isStopped(work)) return
@@ -100,10 +106,10 @@ export function missingIn(answer: string): string | null {
 function withoutAnswer({ run }: Work): string | null {
   if (run.tuning.verifierMode === 'fail-closed')
     return 'run the verification commands yourself and show their output (the independent verifier is unreachable)'
-  run.sink.notice(
-    'goal',
-    '\n[goal verifier unreachable — failing open (default posture); the completion claim was NOT independently checked.]\n',
-  )
+  run.sink.notice('goal', {
+    en: '\n[goal verifier unreachable — failing open (default posture); the completion claim was NOT independently checked.]\n',
+    ar: 'تعذّر الوصول إلى مدقق الهدف، فلم يُفحص ادعاء الاكتمال من جهة مستقلة.',
+  })
   return null
 }
 

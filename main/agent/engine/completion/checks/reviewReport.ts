@@ -11,7 +11,10 @@ import type { Check } from './check.ts'
 /** A run in review mode leaves its findings in the workspace. */
 export const reviewReport: Check = {
   kind: 'review',
-  brokeDown: (reason) => `\n[review report failed: ${reason}]\n`,
+  brokeDown: (reason) => ({
+    en: `\n[review report failed: ${reason}]\n`,
+    ar: `تعذّر تقرير المراجعة: ${reason}`,
+  }),
   isDue: ({ run }) => run.taskMode === 'review',
   async look(work) {
     const { workspace, params, creds, signal, sink } = work.run
@@ -19,12 +22,18 @@ export const reviewReport: Check = {
     const review = await whileBeating(work.run, reviewWorkingDiff(workspace, reviewer, { signal }))
     if (isStopped(work)) return
     if (!review.ok) {
-      sink.notice('review', `\n[review report unavailable: ${review.error ?? 'unknown reason'}]\n`)
+      sink.notice('review', {
+        en: `\n[review report unavailable: ${review.error ?? 'unknown reason'}]\n`,
+        ar: `لا يتوفر تقرير المراجعة: ${review.error ?? 'السبب غير معروف'}`,
+      })
       return
     }
     const { findings, summary = `${findings.length} findings` } = review
     const file = await saveReport(workspace, renderReviewReportMarkdown(review))
-    sink.notice('review', `\n[review report] ${summary} — saved to ${file}\n`)
+    sink.notice('review', {
+      en: `\n[review report] ${summary} — saved to ${file}\n`,
+      ar: `حُفظ تقرير المراجعة في ${file}: ${summary}`,
+    })
     sink.emit({ type: 'review_findings', findings, summary })
   },
 }

@@ -18,7 +18,10 @@ export function auditAnswer(run: Run, answer: string, hasWorked: boolean): Claim
   if (claims.length > 0)
     sink.emit({ type: 'claim_audit', summary, unsupported: unsupportedCount, claims: claims.slice(0, 8) })
   if (unsupportedCount > 0)
-    sink.notice('audit', `\n[claim audit] ${summary} — unevidenced claims are flagged in the receipt.\n`)
+    sink.notice('audit', {
+      en: `\n[claim audit] ${summary} — unevidenced claims are flagged in the receipt.\n`,
+      ar: `ادعاءات بلا دليل: ${unsupportedCount} من ${claims.length}.`,
+    })
   if (run.tuning.selfCritique) criticize(run, answer, audit)
   return audit
 }

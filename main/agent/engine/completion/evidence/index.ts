@@ -26,8 +26,11 @@ export async function weighEvidence(work: Work): Promise<void> {
     const mutation = await tryMutants(work, command, shown)
     if (hasWorked && !isStopped(work)) await seal(work, { answer, audit, tests, fakeTests, mutation })
   } catch (error) {
-    const text = `\n[evidence pipeline skipped: ${briefErr(error)} — no proof verdict was produced]\n`
-    run.sink.notice('proof', text)
+    const reason = briefErr(error)
+    run.sink.notice('proof', {
+      en: `\n[evidence pipeline skipped: ${reason} — no proof verdict was produced]\n`,
+      ar: `تعذّر جمع الأدلة، فلا حكم على هذا التشغيل: ${reason}`,
+    })
   }
 }
 

@@ -24,20 +24,24 @@ export async function tryMutants(
   await whileBeating(run, shown)
   if (isStopped(work)) return null
 
-  const report = await tryOnce(run, command, '')
+  const report = await tryOnce(run, command, false)
   const hard = report.survivors.filter(({ severity }) => severity === 'hard').slice(0, 6)
   if (report.verdict !== 'survivors' || hard.length === 0 || !mayFix(work)) return report
-  run.sink.notice(
-    'mutation',
-    `\n[mutation gate] ${hard.length} survivor(s) fed back to the agent — one fix round…\n`,
-  )
+  run.sink.notice('mutation', {
+    en: `\n[mutation gate] ${hard.length} survivor(s) fed back to the agent — one fix round…\n`,
+    ar: `أخطاء مزروعة لم تكشفها الاختبارات: ${hard.length}. تبدأ جولة إصلاح واحدة…`,
+  })
   try {
     await fixRound(work, unprotected(run, hard))
   } catch (error) {
-    run.sink.notice('mutation', `[mutation gate failed: ${briefErr(error)}]`)
+    const reason = briefErr(error)
+    run.sink.notice('mutation', {
+      en: `[mutation gate failed: ${reason}]`,
+      ar: `تعذّر فحص الاختبارات بأخطاء مزروعة: ${reason}`,
+    })
     return report
   }
-  return isStopped(work) ? report : tryOnce(run, command, ' (re-check after fixes)')
+  return isStopped(work) ? report : tryOnce(run, command, true)
 }
 
 const isDue = (run: Run): boolean =>
@@ -49,12 +53,12 @@ const isDue = (run: Run): boolean =>
 
 const MAX_MS = 180_000
 
-async function tryOnce(run: Run, command: string, which: string): Promise<MutationReport> {
+async function tryOnce(run: Run, command: string, again: boolean): Promise<MutationReport> {
   const { gates, params, signal, sink, tuning, workspace } = run
-  sink.notice(
-    'mutation',
-    `\n[mutation gate]${which} breaking the changed lines to prove the tests protect them…\n`,
-  )
+  sink.notice('mutation', {
+    en: `\n[mutation gate]${again ? ' (re-check after fixes)' : ''} breaking the changed lines to prove the tests protect them…\n`,
+    ar: `تُزرع أخطاء في الأسطر المعدّلة لمعرفة هل تكشفها الاختبارات${again ? ' بعد الإصلاح' : ''}…`,
+  })
   const { maxMutations, threshold } = tuning.mutationGate
   const suiteMs = Math.max(0, ...gates.testRecord.forCommand(command).map(({ durationMs }) => durationMs))
   const files = [...gates.beforeHashes.keys()]
@@ -71,8 +75,17 @@ function tell({ sink }: Run, { verdict, inconclusive, ran, killed, killRate, det
   const isKilled = verdict === 'killed-enough'
   sink.emit({ type: 'mutation_gate', verdict, inconclusive, ran, killed, killRate, detail })
   sink.emit({ type: 'mutation_check', honest: inconclusive ? null : isKilled, detail })
-  const outcome = inconclusive ? 'INCONCLUSIVE (no overrule)' : isKilled ? 'PASSED' : 'FAILED'
-  sink.notice('mutation', `\n[mutation gate] ${outcome} — ${detail}\n`)
+  const outcome = OUTCOMES[inconclusive ? 'unknown' : isKilled ? 'passed' : 'failed']
+  sink.notice('mutation', {
+    en: `\n[mutation gate] ${outcome.en} — ${detail}\n`,
+    ar: `${outcome.ar}: ${detail}`,
+  })
+}
+
+const OUTCOMES = {
+  unknown: { en: 'INCONCLUSIVE (no overrule)', ar: 'لم يُحسم هل تحمي الاختبارات التغيير' },
+  passed: { en: 'PASSED', ar: 'الاختبارات تحمي التغيير' },
+  failed: { en: 'FAILED', ar: 'الاختبارات لا تحمي التغيير' },
 }
 
 const UNPROTECTED =

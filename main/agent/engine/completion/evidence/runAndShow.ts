@@ -18,7 +18,11 @@ export async function runAndShow(run: Run): Promise<void> {
   try {
     sink.notice('run_and_show', `\n${runAndShowSummary(await resultOf(run), run.settings.language)}\n`)
   } catch (error) {
-    sink.notice('run_and_show', `\n[Run & Show / تشغيل وعرض] runner failed: ${briefErr(error)}\n`)
+    const reason = briefErr(error)
+    sink.notice('run_and_show', {
+      en: `\n[Run & Show] runner failed: ${reason}\n`,
+      ar: `تعذّر التشغيل والعرض: ${reason}`,
+    })
   }
 }
 

@@ -57,7 +57,11 @@ export async function seal({ run, critic }: Work, findings: Findings): Promise<v
     sink.emit({ type: 'false_done', claimed, falseDone, rate })
     sink.emit({ type: 'budget_state', label: gates.budget.label() })
   } catch (error) {
-    sink.notice('proof', `\n[proof] package build failed: ${messageOf(error)}\n`)
+    const reason = messageOf(error)
+    sink.notice('proof', {
+      en: `\n[proof] package build failed: ${reason}\n`,
+      ar: `تعذّر إعداد حزمة الإثبات: ${reason}`,
+    })
     return
   }
   if (verdict === 'proven') bookCost(run)

@@ -4,12 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type ModelServer, startModelServer, turn } from '../../../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../../test/support/testRun.ts'
+import { mergeLearnedSection } from '../../../../services/learnedSection.ts'
 import { updateMemory } from '../../../../services/workspaceMemory.ts'
 import { endLoop, openLoop } from '../../loop/loopState.ts'
 import type { LoopOptions } from '../../loop/types.ts'
 import { learnersDone, startLearners } from './index.ts'
 import { extractKeywords } from './keywords.ts'
-import { mergeLearnedSection } from './learnedSection.ts'
 
 let server: ModelServer | undefined
 beforeEach(() => vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder()))

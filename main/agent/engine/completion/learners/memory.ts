@@ -1,9 +1,9 @@
+import { listEntries, mergeLearnedSection } from '../../../../services/learnedSection.ts'
 import { redactSecrets } from '../../../../services/safety/redact.ts'
 import { updateMemory } from '../../../../services/workspaceMemory.ts'
 import type { ProviderMessage } from '../../../providers/types.ts'
 import type { Run } from '../../run/run.ts'
 import { askLearner } from './call.ts'
-import { listEntries, mergeLearnedSection } from './learnedSection.ts'
 import { transcriptTail } from './tail.ts'
 
 const SYSTEM =

@@ -1,8 +1,8 @@
 import { oneLine } from '../../../../../shared/base/text.ts'
+import { learnedEntries, mergeLearnedSection } from '../../../../services/learnedSection.ts'
 import { updateMemory } from '../../../../services/workspaceMemory.ts'
 import type { Run } from '../../run/run.ts'
 import { minuteOf } from '../minuteOf.ts'
-import { learnedEntries, mergeLearnedSection } from './learnedSection.ts'
 
 const SHOWN_FILES = 3
 /** Entries that begin alike tell the same. */

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
+import { routerIdKey } from '../../../../../shared/models/ids.ts'
 import type { ProviderId } from '../../../../../shared/models/providers.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import { providerModelList } from '../../../../lib/providers.ts'
@@ -19,6 +20,8 @@ export function ModelList({ id, provider }: { id: ProviderId; provider: Provider
   const wanted = filter.trim().toLowerCase()
   const models = providerModelList(entry, preset.models).filter((id) => id.toLowerCase().includes(wanted))
 
+  // The choice may have been made before the provider listed the model in a spelling of its own.
+  const isActive = (model: string) => active !== null && routerIdKey(model) === routerIdKey(active)
   const select = (model: string) => {
     selectModel(id, model)
     useAppStore.getState().notify(t('settings.saved'))
@@ -44,12 +47,12 @@ export function ModelList({ id, provider }: { id: ProviderId; provider: Provider
             <button
               type="button"
               dir="ltr"
-              aria-pressed={model === active}
+              aria-pressed={isActive(model)}
               title={t('settings.models.selectHint')}
               onClick={() => select(model)}
             >
               <span>{model}</span>
-              {model === active && <Check size={13} aria-hidden />}
+              {isActive(model) && <Check size={13} aria-hidden />}
             </button>
           </li>
         ))}

@@ -42,6 +42,15 @@ test('the token limit shows what is typed and stores what is allowed', () => {
   expect(settings().model.temperature).toBe(0.3)
 })
 
+test('the model in use is marked in the live list, which may spell it otherwise', () => {
+  useAppStore.getState().updateSettings({
+    model: { provider: 'anthropic', model: 'claude-sonnet-5.5' },
+    providers: { anthropic: { lastModels: ['claude-opus-5-5', 'claude-sonnet-5-5'] } },
+  })
+  const marked = within(openCard('Anthropic')).getAllByRole('button', { pressed: true })
+  expect(marked.map((button) => button.textContent)).toEqual(['claude-sonnet-5-5'])
+})
+
 test('an enabled provider brings its models, and its default becomes the model in use', async () => {
   useAppStore.getState().updateSettings({
     model: { provider: 'anthropic', model: 'claude-sonnet-5.5', reasoning: 'high', maxTokens: 800 },

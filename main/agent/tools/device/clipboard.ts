@@ -1,0 +1,23 @@
+import { asString } from '../../toolkit/args.ts'
+import { fail, ok } from '../../toolkit/context.ts'
+import { onDesktop } from './onDesktop.ts'
+
+export const clipboardRead = onDesktop('The clipboard is', async (desktop) => {
+  const read = await desktop.clipboardRead()
+  if (!read.ok) return fail(`clipboard_read: ${read.error}`)
+  if (read.text !== '') return ok(read.text)
+  const picture = await desktop.clipboardImage()
+  return ok(
+    picture
+      ? JSON.stringify({ ok: true, ...picture, note: 'The clipboard holds this picture.' })
+      : '[the clipboard holds no text, and no picture that can be shown]',
+  )
+})
+
+export const clipboardWrite = onDesktop('The clipboard is', async (desktop, args) => {
+  const text = asString(args.text)
+  const written = await desktop.clipboardWrite(text)
+  return written.ok
+    ? ok(`Copied ${text.length} characters to the clipboard.`)
+    : fail(`clipboard_write: ${written.error}`)
+})

@@ -1,0 +1,90 @@
+import {
+  Bell,
+  Blocks,
+  Bot,
+  Boxes,
+  ChartColumn,
+  Dna,
+  Folder,
+  GitBranch,
+  Globe,
+  GraduationCap,
+  Library,
+  type LucideIcon,
+  MessageSquareQuote,
+  Palette,
+  PencilLine,
+  ScrollText,
+  ShieldCheck,
+  SlidersHorizontal,
+  SquareTerminal,
+  Workflow,
+} from 'lucide-react'
+import { PERMISSION_MODES } from '../../shared/run/vocabulary.ts'
+import type { Command } from './command.ts'
+
+/** Commands that differ in one word alone. The id ends with it: `theme:light`. */
+function family<Kind extends string, Name extends string>(
+  kind: Kind,
+  names: readonly Name[],
+  make: (name: Name) => Command,
+): Record<`${Kind}:${Name}`, Command> {
+  const entries = names.map((name) => [`${kind}:${name}`, make(name)])
+  return Object.fromEntries(entries) as Record<`${Kind}:${Name}`, Command>
+}
+
+const namesOf = <Name extends string>(table: Record<Name, unknown>): Name[] => Object.keys(table) as Name[]
+
+export const MODES = family('mode', PERMISSION_MODES, (mode) => ({
+  label: `tb.mode.${mode}`,
+  icon: ShieldCheck,
+  run: (s) => s.setMode(mode),
+}))
+
+export const THEMES = family('theme', ['obsidian', 'midnight', 'light'], (theme) => ({
+  label: `palette.theme.${theme}`,
+  icon: Palette,
+  run: (s) => s.updateSettings({ theme }),
+}))
+
+const VIEW_LOOKS = {
+  workspace: { label: 'rail.workspace', icon: Folder },
+  dna: { label: 'palette.dnaMap', icon: Dna },
+  flows: { label: 'palette.flows', icon: Workflow },
+  skills: { label: 'palette.skills', icon: GraduationCap },
+  git: { label: 'rail.git', icon: GitBranch, slash: 'git' },
+  usage: { label: { en: 'Usage & cost', ar: 'الاستخدام والتكلفة' }, icon: ChartColumn, slash: 'usage' },
+  library: { label: { en: 'Output library', ar: 'مكتبة المخرجات' }, icon: Library, slash: 'library' },
+  prompts: {
+    label: { en: 'Reusable prompt library', ar: 'مكتبة التوجيهات القابلة لإعادة الاستخدام' },
+    icon: MessageSquareQuote,
+    slash: 'prompts',
+  },
+} as const
+
+export const VIEWS = family('view', namesOf(VIEW_LOOKS), (view) => ({
+  ...VIEW_LOOKS[view],
+  opens: view,
+  run: (s) => s.openView(view),
+}))
+
+const SECTION_ICONS = {
+  general: SlidersHorizontal,
+  appearance: Palette,
+  editor: PencilLine,
+  terminal: SquareTerminal,
+  agent: Bot,
+  models: Boxes,
+  preview: Globe,
+  mcp: Blocks,
+  notifications: Bell,
+  privacy: ShieldCheck,
+  advanced: ScrollText,
+} satisfies Record<string, LucideIcon>
+
+export const SETTINGS = family('settings', namesOf(SECTION_ICONS), (section) => ({
+  label: `settings.nav.${section}`,
+  icon: SECTION_ICONS[section],
+  opens: 'settings',
+  run: (s) => s.setSettings(true, section),
+}))

@@ -1,0 +1,128 @@
+import type { ProviderId } from '../../../shared/models/providers.ts'
+
+/** What people know a model by. */
+export interface ModelCard {
+  name: string
+  reasoning?: true
+  vision?: true
+  note?: string
+}
+
+/** By `modelKey`. */
+export const MODEL_CARDS: Readonly<Record<string, ModelCard>> = {
+  'claude-opus-5-5': {
+    name: 'Claude Opus 5.5',
+    reasoning: true,
+    vision: true,
+    note: 'Agentic coding daily driver.',
+  },
+  'claude-sonnet-5-5': {
+    name: 'Claude Sonnet 5.5',
+    reasoning: true,
+    vision: true,
+    note: 'Coding/agents sweet spot.',
+  },
+  'claude-haiku-5-5': {
+    name: 'Claude Haiku 5.5',
+    vision: true,
+    note: '$0.10/$0.50 ≤100K prompt, then $0.50/$2.50.',
+  },
+  'claude-fable-5-1': {
+    name: 'Claude Fable 5.1',
+    reasoning: true,
+    vision: true,
+    note: 'Long-horizon agents ("Mythos" line).',
+  },
+  'claude-opus-4-8': { name: 'Claude Opus 4.8', vision: true },
+  'claude-sonnet-4-6': { name: 'Claude Sonnet 4.6', vision: true },
+  'claude-haiku-4-5': { name: 'Claude Haiku 4.5', vision: true },
+  'claude-opus-5': { name: 'Claude Opus 5', vision: true },
+  'claude-sonnet-5': { name: 'Claude Sonnet 5', vision: true },
+  'gpt-6-1-sol': { name: 'GPT-6.1 Sol', vision: true },
+  'gpt-6-1-sol-pro': { name: 'GPT-6.1 Sol Pro', vision: true },
+  'gpt-6-1-terra': { name: 'GPT-6.1 Terra', vision: true, note: 'Best $/capability efficiency line.' },
+  'gpt-6-1-terra-pro': { name: 'GPT-6.1 Terra Pro', vision: true },
+  'gpt-6-astra': { name: 'GPT-6 Astra', vision: true },
+  'gpt-6-luna': { name: 'GPT-6 Luna', vision: true, note: 'Ultra-cheap workhorse.' },
+  'gpt-5-5': { name: 'GPT-5.5', vision: true },
+  'gpt-5-5-mini': { name: 'GPT-5.5 Mini', vision: true },
+  'gpt-5-3-codex': { name: 'GPT-5.3-Codex', reasoning: true, note: 'Codex CLI/IDE coding flagship.' },
+  'gpt-5-1-codex-max': { name: 'GPT-5.1-Codex-Max', reasoning: true },
+  'gpt-5-1-codex-mini': { name: 'GPT-5.1-Codex-Mini', reasoning: true },
+  o3: { name: 'o3', reasoning: true, vision: true },
+  'gemini-4-argon': {
+    name: 'Gemini 4 Argon',
+    reasoning: true,
+    vision: true,
+    note: 'Intro $2/$10 until 2026-11-30.',
+  },
+  'gemini-3-8-flash': {
+    name: 'Gemini 3.8 Flash',
+    vision: true,
+    note: 'Intro $0.75/$3.75 through 2026-12-31.',
+  },
+  'gemini-3-6-flash': { name: 'Gemini 3.6 Flash', vision: true },
+  'gemini-3-5-flash-lite': { name: 'Gemini 3.5 Flash-Lite', vision: true },
+  'gemini-3-1-pro': { name: 'Gemini 3.1 Pro', reasoning: true, vision: true },
+  'grok-4-7': { name: 'Grok 4.7', vision: true, note: '≥200K prompt bills $4/$12.' },
+  'grok-4-6': { name: 'Grok 4.6' },
+  'grok-4-3': { name: 'Grok 4.3', note: '1M long-context tier.' },
+  'grok-build-0-1': { name: 'Grok Build 0.1', reasoning: true, note: 'Agentic-coding specialized.' },
+  'deepseek-flash': {
+    name: 'DeepSeek Flash (V4.1-Flash)',
+    reasoning: true,
+    vision: true,
+    note: 'Off-peak = half price; cache-hit $0.006.',
+  },
+  'deepseek-v4-pro': { name: 'DeepSeek V4-Pro', reasoning: true },
+  'deepseek-chat': { name: 'DeepSeek Chat (legacy)' },
+  'deepseek-reasoner': { name: 'DeepSeek Reasoner (legacy)', reasoning: true },
+  'qwen3-8-max': { name: 'Qwen3.8-Max', reasoning: true, vision: true },
+  'qwen3-7-plus': { name: 'Qwen3.7-Plus' },
+  'qwen3-8-flash': { name: 'Qwen3.8-Flash', vision: true },
+  'qwen3-coder-flash': { name: 'Qwen3-Coder-Flash', reasoning: true },
+  'qwen3-coder-next': { name: 'Qwen3-Coder-Next', reasoning: true },
+  'qwen3-coder': { name: 'Qwen3-Coder', reasoning: true },
+  'kimi-k3-1-pro': { name: 'Kimi K3.1 Pro', reasoning: true, vision: true },
+  'kimi-k3': { name: 'Kimi K3', reasoning: true, vision: true },
+  'kimi-k2-7-code': { name: 'Kimi K2.7 Code', reasoning: true },
+  'kimi-k2-7-code-highspeed': { name: 'Kimi K2.7 Code Highspeed' },
+  'glm-5-3': { name: 'GLM-5.3', reasoning: true, note: 'Reasoning-only flagship (effort levels).' },
+  'glm-5-3-prime': { name: 'GLM-5.3-Prime', reasoning: true },
+  'glm-5-3-flash': { name: 'GLM-5.3-Flash' },
+  'glm-5-3-flashx': { name: 'GLM-5.3-FlashX' },
+  'glm-5-2': { name: 'GLM-5.2' },
+  'glm-4-6': { name: 'GLM-4.6' },
+  'glm-4-7-flash': { name: 'GLM-4.7-Flash' },
+  'minimax-m3-1-flash': { name: 'MiniMax M3.1 Flash', reasoning: true, vision: true },
+  'minimax-m3': { name: 'MiniMax M3', reasoning: true, vision: true },
+  'mistral-large-4-0': { name: 'Mistral Large 4', vision: true },
+  'mistral-large-4': { name: 'Mistral Large 4', vision: true },
+  'mistral-medium-3-5': { name: 'Mistral Medium 3.5', vision: true },
+  'codestral-25-08': { name: 'Codestral 25.08' },
+  'codestral-2508': { name: 'Codestral' },
+  'mistral-small-2603': { name: 'Mistral Small 4', vision: true },
+  'devstral-2512': { name: 'Devstral 2', reasoning: true, note: 'Agentic coding (SWE-bench focused).' },
+  'devstral-small-2': { name: 'Devstral Small 2', reasoning: true },
+  'muse-spark-1-3': { name: 'Muse Spark 1.3', vision: true },
+  'nemotron-3-5-super-vl-free': { name: 'Nemotron 3.5 Super VL', vision: true },
+  'nemotron-3-ultra-550b-a55b-free': { name: 'Nemotron 3 Ultra 550B' },
+  'north-mini-code-free': { name: 'North Mini Code', reasoning: true },
+  'gemma-4-31b-it-free': { name: 'Gemma 4 31B IT', vision: true },
+  'gpt-oss-20b': { name: 'GPT-OSS 20B (local)' },
+}
+
+/** The key of the one that is best at writing code, in each provider's group. */
+export const RECOMMENDED_MODELS: Readonly<Partial<Record<ProviderId, string>>> = {
+  anthropic: 'claude-sonnet-5-5',
+  openai: 'gpt-5-3-codex',
+  gemini: 'gemini-3-8-flash',
+  xai: 'grok-build-0-1',
+  deepseek: 'deepseek-flash',
+  qwen: 'qwen3-coder-next',
+  moonshot: 'kimi-k3-1-pro',
+  zai: 'glm-5-3',
+  mistral: 'devstral-2512',
+  openrouter: 'gpt-6-1-terra-pro',
+  ollama: 'qwen3-coder',
+}

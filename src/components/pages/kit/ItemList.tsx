@@ -1,0 +1,59 @@
+import { RefreshCw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { Loaded } from '../../../hooks/useLoad.ts'
+import { useText } from '../../../hooks/useT.ts'
+import { Button } from '../../ui/Button.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
+
+interface ItemListProps<T> {
+  of: Loaded<readonly T[]>
+  /** Whether the user's filter leaves the item. */
+  keeps?: (item: T) => boolean
+  /** Said when there is nothing at all. */
+  empty: ReactNode
+  /** Said when the filter leaves nothing. */
+  noMatch?: ReactNode
+  /** The row, with its key. */
+  children: (item: T) => ReactNode
+}
+
+/** What was loaded, row by row, or why there is none. A list that could not be read anew stays, below the reason. */
+export function ItemList<T>({ of, keeps = () => true, empty, noMatch, children }: ItemListProps<T>) {
+  const { data, error, reload } = of
+  const failure = error !== null && <LoadFailure error={error} onRefresh={reload} />
+  if (!data)
+    return (
+      failure || (
+        <div className="list-waiting">
+          <Spinner size={18} />
+        </div>
+      )
+    )
+  const kept = data.filter(keeps)
+  return (
+    <>
+      {failure}
+      {data.length === 0 ? (
+        <EmptyState sub={empty} />
+      ) : kept.length === 0 ? (
+        <EmptyState sub={noMatch} />
+      ) : (
+        <ul className="item-list">{kept.map(children)}</ul>
+      )}
+    </>
+  )
+}
+
+function LoadFailure({ error, onRefresh }: { error: string; onRefresh: () => void }) {
+  const text = useText()
+  return (
+    <div className="list-failure" role="alert">
+      <span dir="auto">{error}</span>
+      <Button onClick={onRefresh}>
+        <RefreshCw size={13} aria-hidden />
+        {text({ en: 'Refresh', ar: 'تحديث' })}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react'
+
+interface PanelHeaderProps {
+  /** The number and name of the page. */
+  eyebrow?: ReactNode
+  title: ReactNode
+  description?: ReactNode
+  /** Chips and figures. */
+  meta?: ReactNode
+  /** Stands before the actions. */
+  toolbar?: ReactNode
+  actions?: ReactNode
+}
+
+/** The head of a page. A folder's name may run another way than the language does, so each text finds its own direction. */
+export function PanelHeader({ eyebrow, title, description, meta, toolbar, actions }: PanelHeaderProps) {
+  return (
+    <header className="page-head">
+      <div className="page-head-texts">
+        {eyebrow && (
+          <div className="eyebrow" dir="auto">
+            {eyebrow}
+          </div>
+        )}
+        <h2 dir="auto">{title}</h2>
+        {description && <p dir="auto">{description}</p>}
+        {meta && <div className="page-head-meta">{meta}</div>}
+      </div>
+      {(toolbar || actions) && (
+        <div className="page-head-actions">
+          {toolbar}
+          {actions}
+        </div>
+      )}
+    </header>
+  )
+}

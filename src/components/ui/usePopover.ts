@@ -1,0 +1,37 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useKeyLayer } from '../../lib/keyLayers.ts'
+
+interface Popover {
+  isOpen: boolean
+  toggle(): void
+  /** Folds it, and gives the focus back to its button. */
+  close(): void
+  /** For the element that holds the popover, and its button first. */
+  place: RefObject<HTMLDivElement | null>
+}
+
+/** Something that a button unfolds. Escape and a press elsewhere fold it again. */
+export function usePopover(): Popover {
+  const [isOpen, setOpen] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
+
+  function close(): void {
+    setOpen(false)
+    place.current?.querySelector('button')?.focus()
+  }
+  useKeyLayer(isOpen, ({ key }) => {
+    if (key !== 'Escape') return undefined
+    close()
+    return 'take'
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const press = ({ target }: Event) => {
+      if (!(target instanceof Node && place.current?.contains(target))) setOpen(false)
+    }
+    addEventListener('pointerdown', press)
+    return () => removeEventListener('pointerdown', press)
+  }, [isOpen])
+
+  return { isOpen, toggle: () => setOpen((before) => !before), close, place }
+}

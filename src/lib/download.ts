@@ -1,0 +1,10 @@
+/** Leaves a text as a file in the user's downloads. `type` is its media type. */
+export function download(name: string, text: string, type: string): void {
+  const address = URL.createObjectURL(new Blob([text], { type: `${type};charset=utf-8` }))
+  const link = document.createElement('a')
+  link.href = address
+  link.download = name
+  link.click()
+  // The browser has not begun to read it yet.
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+}
