@@ -7,8 +7,9 @@ import { useAppStore } from './store/appStore.ts'
 addEventListener('error', (event) => logPageError('window.onerror', event.error ?? event.message))
 addEventListener('unhandledrejection', (event) => logPageError('unhandledrejection', event.reason))
 
-const root = document.getElementById('root')
-if (root) {
+function mount(): void {
+  const root = document.getElementById('root')
+  if (!root) return
   createRoot(root).render(
     <AppErrorBoundary>
       <AppShell />
@@ -17,4 +18,12 @@ if (root) {
   document.documentElement.dataset.appMounted = '1'
   document.getElementById('boot')?.remove()
 }
-void useAppStore.getState().init()
+
+const address = new URLSearchParams(location.search)
+const screen = address.get('screen')
+if (screen) {
+  void import('./boot/demo.ts').then(({ showDemo }) => showDemo(screen, address.get('lang') ?? 'en', mount))
+} else {
+  mount()
+  void useAppStore.getState().init()
+}

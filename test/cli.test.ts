@@ -100,7 +100,8 @@ test('proves a change, and anybody can check the proof', async () => {
 
   const [name = ''] = readdirSync(join(home, 'proofs'))
   const proof = join(home, 'proofs', name)
-  const verify = () => varova('verify', proof, '--workspace', project)
+  // By its name alone, as the run has told it.
+  const verify = () => varova('verify', name, '--workspace', project)
   expect(await verify()).toMatchObject({ status: 0, out: expect.stringContaining('PROOF VALID') })
   appendFileSync(join(project, 'price.js'), ' ')
   expect(await verify()).toMatchObject({

@@ -2,6 +2,8 @@ export interface GitStatus {
   isRepo: true
   /** "(detached)" without one. */
   branch: string
+  /** In commits; absent where the branch follows no other. */
+  upstream?: { ahead: number; behind: number } | undefined
   changed: GitChange[]
 }
 

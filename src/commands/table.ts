@@ -23,6 +23,7 @@ import {
   Plus,
   Save,
   ScanSearch,
+  ScrollText,
   Search,
   Settings,
   Share2,
@@ -225,6 +226,12 @@ const table = {
     keys: { key: 'p' },
     opens: 'palette',
     run: (s) => s.setPalette(true),
+  },
+  journals: {
+    label: 'palette.journals',
+    icon: ScrollText,
+    opens: 'palette',
+    run: (s) => s.setPalette(true, true),
   },
   toggleSidebar: {
     label: 'palette.toggleSidebar',

@@ -18,6 +18,7 @@ import { type SkillActions, skillSlice } from './skills.ts'
 import { type AppState, startState } from './state.ts'
 import { type SubagentActions, subagentSlice } from './subagents.ts'
 import { type TerminalActions, terminalSlice } from './terminal.ts'
+import { type UnsavedActions, unsavedSlice } from './unsaved.ts'
 import { type UsageLogActions, usageLogSlice } from './usageLog.ts'
 import { type ViewActions, viewSlice } from './view.ts'
 import { type WorkspaceActions, workspaceSlice } from './workspace.ts'
@@ -30,6 +31,7 @@ export type AppStore = AppState &
   ViewActions &
   WorkspaceActions &
   EditorActions &
+  UnsavedActions &
   GitActions &
   SessionActions &
   TerminalActions &
@@ -66,6 +68,7 @@ export const useAppStore = create<AppStore>()((set, get) => ({
   ...viewSlice(set, get),
   ...workspaceSlice(set, get),
   ...editorSlice(set, get),
+  ...unsavedSlice(set, get),
   ...gitSlice(set, get),
   ...sessionSlice(set, get),
   ...terminalSlice(set, get),

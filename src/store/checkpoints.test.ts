@@ -11,6 +11,7 @@ beforeEach(async () => {
   useAppStore.setState({ workspace: '/w' })
   fakeBridge.answer({
     cpList: () => [checkpoint, { ...checkpoint, id: 'c1' }],
+    cpCreate: () => ({}),
     cpRestore: () => ({ restored: -1, skipped: 0 }),
   })
 })
@@ -55,6 +56,20 @@ test('a conversation in a worktree goes back there, and nowhere else', async () 
     [['/w-fix']],
     [['/w-fix', 'c2']],
   ])
+})
+
+test('what stands there now is kept first, or nothing is put back', async () => {
+  await store().openRewindPicker()
+  await store().restoreCheckpoint('c1')
+  expect(fakeBridge.calls('cpCreate')).toEqual([['/w', 'Before rewind']])
+  const calls = fakeBridge.called()
+  expect(calls.indexOf('cpCreate')).toBeLessThan(calls.indexOf('cpRestore'))
+
+  fakeBridge.answer({ cpCreate: () => Promise.reject(new Error('the disk is full')) })
+  await store().openRewindPicker()
+  await store().restoreCheckpoint('c1')
+  expect(fakeBridge.calls('cpRestore')).toHaveLength(1)
+  expect(store().notice).toBe('Restore failed')
 })
 
 test.each([

@@ -4,15 +4,15 @@ import { confirmed } from '../lib/confirm.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
 import { workspaceOf } from './run/params.ts'
-import { tell } from './tell.ts'
+import { inLanguage, tell } from './tell.ts'
 
 /** All of it is about the folder that the conversation works in. */
 export interface CheckpointActions {
   /** The newest first. */
   listCheckpoints(): Promise<CheckpointEntry[]>
   /**
-   * Puts the files of a checkpoint back, unless the agent is writing. Gives what to add to "restored": the names of what
-   * the checkpoint did not hold. Fails when nothing went back.
+   * Puts the files of a checkpoint back, unless the agent is writing. What stands there now is kept as a checkpoint first.
+   * Gives what to add to "restored": the names of what the checkpoint did not hold. Fails when nothing went back.
    */
   restoreFiles(id: string): Promise<string>
   /** Offers the checkpoints for choice. */
@@ -24,6 +24,7 @@ export interface CheckpointActions {
 }
 
 const UNCOVERED_NAMES = 5
+const BEFORE_REWIND = { en: 'Before rewind', ar: 'قبل الاسترجاع' }
 
 export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
   const words = () => translatorFor(get().settings.language === 'ar')
@@ -33,11 +34,17 @@ export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
     listCheckpoints: async () => (folder() ? ask('cpList', folder()) : []),
 
     async restoreFiles(id) {
-      if (get().running) throw new Error('The agent is at work.')
-      const { restored, skipped, uncovered = [] } = await ask('cpRestore', folder(), id)
+      const place = folder()
+      const refuseAtWork = () => {
+        if (get().running) throw new Error('The agent is at work.')
+      }
+      refuseAtWork()
+      // The way back. Without one nothing is overwritten.
+      await ask('cpCreate', place, inLanguage(get, BEFORE_REWIND))
+      refuseAtWork()
+      const { restored, skipped, uncovered = [] } = await ask('cpRestore', place, id)
       if (restored === 0 && skipped > 0) throw new Error('No file of the checkpoint could be put back.')
-      void get().refreshTree()
-      void get().loadGit()
+      void get().filesChanged()
       if (uncovered.length === 0) return ''
       const names = uncovered.slice(0, UNCOVERED_NAMES).join(', ')
       const more = uncovered.length > UNCOVERED_NAMES ? ' …' : ''

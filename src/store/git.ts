@@ -3,6 +3,7 @@ import { ask, bridgeCall } from './bridge.ts'
 
 export interface GitActions {
   loadGit(): Promise<void>
+  /** A "!" before a path takes it back out of the index. */
   gitStage(paths: string[]): Promise<void>
   /** Gives back what the commit has answered. */
   gitCommit(message: string): Promise<string>
@@ -17,8 +18,12 @@ export const gitSlice: Slice<GitActions> = (set, get) => ({
 
   async gitStage(paths) {
     if (paths.length === 0) return
-    await ask('gitStage', get().workspace, paths)
-    await get().loadGit()
+    try {
+      await ask('gitStage', get().workspace, paths)
+    } finally {
+      // One path that fails stops no other.
+      await get().loadGit()
+    }
   },
 
   async gitCommit(message) {

@@ -40,6 +40,7 @@ export const initSlice: Slice<InitActions> = (set, get) => ({
     ])
     set({ resumableRun: readActiveRun() })
 
+    get().restoreUnsaved()
     listen(set, get)
     void get().loadJobs()
     const open = lastOpen()
@@ -74,7 +75,10 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     flushStream()
     void get().saveSessionNow()
     get().flushUsageSave()
+    get().keepUnsaved()
   })
+  // Another program may have written meanwhile.
+  addEventListener('focus', () => void get().freshen())
   onAgentEvent((event) => get().ingestAgentEvent(event))
   onPreviewEvent((event) => {
     const detail = previewFailure(event)

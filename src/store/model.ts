@@ -5,9 +5,16 @@ import type { Slice } from './appStore.ts'
 export interface ModelActions {
   /** Chooses the model that a typed name means. Without a name, the picker opens. */
   switchModel(query: string): void
+  /** How hard the model in use shall think. Null leaves it to the provider. */
+  setReasoning(level: string | null): void
 }
 
 export const modelSlice: Slice<ModelActions> = (set, get) => ({
+  setReasoning(level) {
+    const { reasoning: _, ...model } = get().settings.model
+    get().updateSettings({ model: level === null ? model : { ...model, reasoning: level } })
+  },
+
   switchModel(typed) {
     const { settings, notify } = get()
     const t = makeTranslator(settings.language)

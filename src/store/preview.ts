@@ -31,7 +31,8 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
 
   return {
     setPreviewOpen(previewOpen) {
-      notePreviewClosed(!previewOpen)
+      // Who leads elsewhere closes it too, whether it was open or not. That is no wish of the user.
+      if (previewOpen !== get().previewOpen) notePreviewClosed(!previewOpen)
       set({ previewOpen })
       if (!previewOpen) return
       if (!get().workspace) fail('noWorkspace')

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatMessage } from '../../shared/session.ts'
+import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useToasts } from '../lib/toasts.ts'
@@ -121,6 +121,27 @@ test('a run that the page has not lived to see the end of can be resumed', async
   receive({ type: 'turn_end' })
   vi.advanceTimersByTime(9000)
   expect(readActiveRun()).toBe(null)
+})
+
+test('an interrupted run goes on in its own conversation and folder', async () => {
+  const { session } = store()
+  const old = {
+    ...session,
+    id: 's0',
+    workspace: '/old',
+    messages: [{ id: 'u', role: 'user', content: 'What was said before', timestamp: 1 }],
+  } as SessionRecord
+  fakeBridge.answer({ loadSession: () => old, workspaceSet: () => ({ ok: true }), readDir: () => null })
+  const resumableRun = { task: 'Add tests', sessionId: 's0', workspace: '/old', at: 1 }
+  useAppStore.setState({ sessions: [old], resumableRun })
+  // A second click is one too many.
+  await Promise.all([store().resumeTask(), store().resumeTask()])
+  const [[request] = []] = fakeBridge.calls('agentRun')
+  expect(request).toMatchObject({ sessionId: 's0', workspace: '/old' })
+  expect(request?.messages.map(({ content }) => content.split('\n').at(-1))).toEqual([
+    'What was said before',
+    'Add tests',
+  ])
 })
 
 test('going on sends the task that has stopped, not the last message', async () => {

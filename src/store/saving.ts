@@ -4,11 +4,15 @@ import { errorTextOf } from '../lib/errors.ts'
 import type { AppStore } from './appStore.ts'
 import { inLanguage } from './tell.ts'
 
-/** What the user reads as long as their work cannot be put on the disk: the value of `saveFault`. */
+/** What the user reads as long as their work cannot be put on the disk, such as the value of `saveFault`. */
 export function saveFaultOf(get: () => AppStore, what: Bilingual, error: unknown): string {
   const text = errorTextOf(error)
-  const reason = /\b(?:ENOSPC|EDQUOT|EFBIG)\b/.test(text)
-    ? { en: 'the disk is full', ar: 'القرص ممتلئ' }
-    : { en: isolated(text), ar: isolated(text) }
+  const [, known] = REASONS.find(([code]) => code.test(text)) ?? []
+  const reason = known ?? { en: isolated(text), ar: isolated(text) }
   return inLanguage(get, { en: `${what.en}: ${reason.en}`, ar: `${what.ar}: ${reason.ar}` })
 }
+
+const REASONS: readonly [RegExp, Bilingual][] = [
+  [/\b(?:ENOSPC|EDQUOT|EFBIG)\b/, { en: 'the disk is full', ar: 'القرص ممتلئ' }],
+  [/_OUTSIDE_WORKSPACE\b/, { en: 'its folder is not open', ar: 'مجلده ليس مفتوحاً' }],
+]

@@ -34,6 +34,8 @@ export interface PageState {
   tabs: EditorTab[]
   activeTab: string | null
   terminalId: string | null
+  /** Where the terminal began. It stays there when another workspace is opened. */
+  terminalFolder: string
 
   /** Of the chosen model, in tokens; 0 when nobody knows. */
   ctxWindow: number
@@ -49,6 +51,12 @@ export interface EditorTab {
   /** What was last read from the disk or written to it. */
   original: string
   dirty: boolean
+  /** When the user last changed it. */
+  typedAt?: number
+  /** The file says something else by now than `original`, and the user knows. */
+  overtaken?: true
+  /** The file is not UTF-8: writing would put other letters in the place of its own. */
+  readOnly?: true
 }
 
 /** A run that has begun. It outlives the page in local storage until the run has ended. */
@@ -76,6 +84,7 @@ const startPage = (): PageState => ({
   tabs: [],
   activeTab: null,
   terminalId: null,
+  terminalFolder: '',
 
   ctxWindow: 0,
   ctxWindowEstimated: false,

@@ -11,8 +11,9 @@ export const terminalSlice: Slice<TerminalActions> = (set, get) => {
   let creation: Promise<void> | null = null
 
   async function create(): Promise<void> {
-    const terminalId = await bridgeCallOr('termCreate', '', get().workspace)
-    if (terminalId) set({ terminalId })
+    const { workspace } = get()
+    const terminalId = await bridgeCallOr('termCreate', '', workspace)
+    if (terminalId) set({ terminalId, terminalFolder: workspace })
     creation = null
   }
 

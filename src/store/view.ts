@@ -44,7 +44,8 @@ const COMMENT_LENGTH = 500
 export const viewSlice: Slice<ViewActions> = (set, get) => ({
   setRail: (view) => set((s) => ({ rail: view, sidebarOpen: s.rail === view ? !s.sidebarOpen : true })),
   openView(view) {
-    get().setPreviewOpen(false)
+    // Closed once more, it would count as closed by the user for this run.
+    if (get().previewOpen) get().setPreviewOpen(false)
     get().setRail(view)
   },
   toggleSidebar: () => set((s) => ({ sidebarOpen: !s.sidebarOpen })),

@@ -1,5 +1,7 @@
+import { traitOf } from '../../shared/tools/traits.ts'
 import type { CloneOptions, CloneResult } from '../../shared/workspace/git.ts'
 import { isolated } from '../i18n/translator.ts'
+import { coalesced } from '../lib/coalesced.ts'
 import { showToast } from '../lib/toasts.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
@@ -14,6 +16,10 @@ export interface WorkspaceActions {
   /** Opens the folder that the open conversation is about. */
   enterWorkspace(folder: string): Promise<void>
   refreshTree(): Promise<void>
+  /** Reads anew what stands on the disk: after a run, a restore, another branch. */
+  filesChanged(): Promise<void>
+  /** The same while the agent is at work, as far as this tool can have changed what is on show. */
+  agentChangedFiles(tool: string): void
   /** Searches the contents of the files. A blank query clears the results. */
   runSearch(query: string): Promise<void>
   /** Clones, and opens what it has cloned. */
@@ -26,6 +32,8 @@ const ASKED_MS = 20_000
 
 export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
   let searches = 0
+  // The agent may make ten files while the tree is read once.
+  const readTreeAgain = coalesced(() => get().refreshTree())
 
   return {
     async openFolderDialog() {
@@ -52,6 +60,15 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
       set({ treeLoading: true })
       const fileTree = await ask('readDir', workspace).catch(() => get().fileTree)
       if (get().workspace === workspace) set({ fileTree, treeLoading: false })
+    },
+
+    async filesChanged() {
+      await Promise.all([get().refreshTree(), get().loadGit(), get().freshen()])
+    },
+
+    agentChangedFiles(tool) {
+      void get().freshen()
+      if (traitOf(tool).does !== 'edit') void readTreeAgain()
     },
 
     async runSearch(query) {

@@ -9,12 +9,11 @@ import type { HonestyMetrics } from '../../../shared/bridge/models.ts'
 import type { EvidenceList, EvidenceProofRow } from '../../../shared/bridge/settings.ts'
 import { platform } from '../../platform/index.ts'
 import { falseDoneStats } from './falseDone.ts'
+import { proofsFolder } from './proof/build.ts'
 import { costPerProvenChange, provenCosts } from './provenCosts.ts'
 
 const MAX_PROOFS = 20
 const MAX_ROWS = 12
-
-const proofsDir = (): string => join(platform().paths.userData(), 'proofs')
 
 /** The newest proofs, and the last runs that were judged. */
 export function listEvidence(limit = 10): EvidenceList {
@@ -22,7 +21,7 @@ export function listEvidence(limit = 10): EvidenceList {
   const shown = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_PROOFS)
   const { claimed, falseDone, rate, recent } = falseDoneStats()
   return {
-    proofs: { dir: proofsDir(), count: files.length, recent: files.slice(0, shown).map(rowOf) },
+    proofs: { dir: proofsFolder(), count: files.length, recent: files.slice(0, shown).map(rowOf) },
     falseDone: {
       claimed,
       falseDone,
@@ -44,7 +43,7 @@ export function honestyMetrics(): HonestyMetrics {
 
 /** Shows the proofs in the desktop's file manager. */
 export async function openProofsFolder(): Promise<Reply<{ path: string }>> {
-  const path = proofsDir()
+  const path = proofsFolder()
   try {
     // Before the first proof there is none.
     await mkdir(path, { recursive: true })
@@ -58,9 +57,9 @@ export async function openProofsFolder(): Promise<Reply<{ path: string }>> {
 /** The newest first. */
 function proofFiles(): string[] {
   try {
-    return readdirSync(proofsDir())
+    return readdirSync(proofsFolder())
       .filter((name) => name.endsWith('.json'))
-      .map((name) => join(proofsDir(), name))
+      .map((name) => join(proofsFolder(), name))
       .map((file) => ({ file, time: statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
       .sort((a, b) => b.time - a.time)
       .map(({ file }) => file)

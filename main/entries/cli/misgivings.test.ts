@@ -29,5 +29,6 @@ test('a silent model is named, ever more rarely', () => {
     })
   expect(linesAfter(1, 5, 6, 10)).toEqual(['', '… waiting for m1 (5s)', '', '… waiting for m1 (10s)'])
   watch(said('Hello'))
+  watch({ type: 'sys_notice', kind: 'retry', text: 'again' })
   expect(linesAfter(14, 15)).toEqual(['', '… waiting for m1 (5s)'])
 })

@@ -9,7 +9,8 @@ export function silenceWatch(model: string, now = Date.now): (event: AgentEvent)
   let patience = PATIENCE_MS
   return ({ type }) => {
     const silence = now() - heardAt
-    if (type !== 'heartbeat') {
+    // A notice is the program's own: it may be that the model cannot be reached.
+    if (type !== 'heartbeat' && type !== 'sys_notice') {
       heardAt = now()
       patience = PATIENCE_MS
     } else if (silence >= patience) {

@@ -1,9 +1,10 @@
-import { readFileSync } from 'node:fs'
-import { basename, resolve } from 'node:path'
+import { existsSync, readFileSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { trimmedText } from '../../../shared/base/text.ts'
 import { visibleText } from '../../../shared/base/visibleText.ts'
+import { proofsFolder } from '../../agent/gates/proof/build.ts'
 import { PROOF_FORMAT } from '../../agent/gates/proof/package.ts'
 import { type ProofVerification, verifyProofPackage } from '../../agent/gates/proof/verify.ts'
 import { amber, green, red } from './colours.ts'
@@ -43,13 +44,19 @@ export async function verifyProof([, ...args]: readonly string[]): Promise<numbe
 /** The package, or why there is none. */
 function readProof(file: string): Proof | string {
   try {
-    const proof: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    const proof: unknown = JSON.parse(readFileSync(placeOf(file), 'utf8'))
     return isRecord(proof) && proof.format === PROOF_FORMAT
       ? proof
       : `not a Varova proof package (format !== "${PROOF_FORMAT}")`
   } catch (error) {
     return `cannot read proof file: ${messageOf(error)}`
   }
+}
+
+/** A run tells the user the name alone, and keeps the package in a folder of its own. */
+function placeOf(file: string): string {
+  const kept = join(proofsFolder(), basename(file))
+  return file === basename(file) && !existsSync(file) && existsSync(kept) ? kept : file
 }
 
 const optionIn = (args: readonly string[], option: string): string | undefined =>

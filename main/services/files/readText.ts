@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { isMissing } from './errorCode.ts'
 
 export interface FileText {
@@ -21,13 +21,13 @@ export async function readText(path: string): Promise<FileText> {
   // A pipe would keep its reader waiting, and a device may never end. A folder has an error of its own.
   if (!found.isFile() && !found.isDirectory()) throw new Error('not a regular file')
   if (found.size > MAX_BYTES) throw tooLarge(path)
-  const bytes = await readBytes(path)
+  // Some files of the system say that they are empty, and never end.
+  const bytes = found.size > 0 ? await readFile(path) : await readToEnd(path)
   const isBinary = bytes.includes(0)
   return { bytes, text: bytes.toString('utf8'), isBinary, isEditable: isUtf8(bytes) && !isBinary }
 }
 
-/** Some files of the system say that they are empty, and never end. */
-async function readBytes(path: string): Promise<Buffer> {
+async function readToEnd(path: string): Promise<Buffer> {
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of createReadStream(path) as AsyncIterable<Buffer>) {

@@ -32,30 +32,54 @@ export async function diff(workspace: string, path?: string): Promise<GitDiffPat
 
 /** Stages each path, or takes it back out of the index when a "!" stands before it. One failure stops no other. */
 export async function stage(workspace: string, paths: readonly string[]): Promise<true> {
-  const failures: string[] = []
-  for (const entry of paths.filter((path) => path.trim())) {
-    const path = entry.startsWith('!') ? entry.slice(1).trim() : entry
-    const [verb, work] = path === entry ? (['add', add] as const) : (['reset', takeOut] as const)
-    const result = await work(workspace, path)
-    if (result.code !== 0) failures.push(`${path}: git ${verb} failed (${reasonOf(result)})`)
-  }
+  const named = paths.filter((path) => path.trim())
+  const added = named.filter((path) => !path.startsWith('!'))
+  const takenOut = named.filter((path) => path.startsWith('!')).map((path) => path.slice(1).trim())
+  const failures = [
+    ...(await inBatches(added, 'add', (some) => add(workspace, some))),
+    ...(await inBatches(await underBothNames(workspace, takenOut), 'reset', (some) =>
+      onPaths(workspace, ['reset', 'HEAD', '--', ...some]),
+    )),
+  ]
   if (failures.length === 0) return true
   const count = failures.length
   throw new Error(`git stage failed for ${count} path(s): ${failures.join('; ')}. Check the paths and retry.`)
 }
 
-async function add(workspace: string, path: string): Promise<GitResult> {
-  const result = await onPaths(workspace, ['add', '--', path], { asked: true })
-  if (result.code === 0) return result
+/** As many paths as one call of git is given: a command line has an end. */
+const BATCH = 200
+
+/** Git leaves a batch alone that has one bad path in it: it is halved until that path stands there with its reason. */
+async function inBatches(
+  paths: readonly string[],
+  verb: string,
+  work: (some: readonly string[]) => Promise<GitResult>,
+  size = BATCH,
+): Promise<string[]> {
+  const failures: string[] = []
+  for (let at = 0; at < paths.length; at += size) {
+    const some = paths.slice(at, at + size)
+    const result = await work(some)
+    if (result.code === 0) continue
+    if (some.length > 1) failures.push(...(await inBatches(some, verb, work, Math.ceil(some.length / 2))))
+    else failures.push(`${some[0]}: git ${verb} failed (${reasonOf(result)})`)
+  }
+  return failures
+}
+
+async function add(workspace: string, paths: readonly string[]): Promise<GitResult> {
+  const result = await onPaths(workspace, ['add', '--', ...paths], { asked: true })
+  if (result.code === 0 || paths.length > 1) return result
   // Of a file whose deletion is staged there is nothing left to add. One is git's answer for "it differs".
-  const staged = await onPaths(workspace, ['diff', '--cached', '--quiet', '--', path])
+  const staged = await onPaths(workspace, ['diff', '--cached', '--quiet', '--', ...paths])
   return staged.code === 1 ? { ...staged, code: 0 } : result
 }
 
 /** A renamed file is one change under two names: with the old one left behind, the next commit would delete it. */
-async function takeOut(workspace: string, path: string): Promise<GitResult> {
-  const { changed = [] } = (await status(workspace)) ?? {}
-  const inside = changed.filter((change) => change.path === path || change.path.startsWith(`${path}/`))
-  const oldNames = inside.flatMap(({ from, staged }) => (from && staged ? [from] : []))
-  return onPaths(workspace, ['reset', 'HEAD', '--', path, ...oldNames])
+async function underBothNames(workspace: string, paths: readonly string[]): Promise<string[]> {
+  const { changed = [] } = (paths.length > 0 && (await status(workspace))) || {}
+  const named = new Set(paths)
+  const isAsked = (path: string) => named.has(path) || paths.some((folder) => path.startsWith(`${folder}/`))
+  const old = changed.flatMap(({ path, from, staged }) => (from && staged && isAsked(path) ? [from] : []))
+  return [...paths, ...old]
 }

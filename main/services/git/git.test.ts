@@ -49,6 +49,16 @@ test.each([
   expect(parseStatus(`## ${head}\0`).branch).toBe(branch)
 })
 
+test.each([
+  ['main...origin/main [ahead 2, behind 11]', { ahead: 2, behind: 11 }],
+  ['main...origin/main [behind 1]', { ahead: 0, behind: 1 }],
+  ['main...origin/main', { ahead: 0, behind: 0 }],
+  ['main...origin/main [gone]', undefined],
+  ['main', undefined],
+])('the head line "%s" tells how far the branch is from its upstream', (head, upstream) => {
+  expect(parseStatus(`## ${head}\0`).upstream).toEqual(upstream)
+})
+
 test('a conflict counts as neither staged nor changed', () => {
   const letters = ['UU', 'AA', 'DD', 'AU', 'UD']
   const { changed } = parseStatus(letters.map((two) => `${two} a.txt\0`).join(''))
@@ -75,6 +85,21 @@ test('staging goes on after a path that fails, and tells of it', async () => {
   await stage(repo.root, ['!a'])
   expect(repo.git('ls-files')).toBe('b\n')
   expect(repo.text('a')).toBe('edited after staging')
+})
+
+test('of many paths, those that are gone are named and all others staged', async () => {
+  const repo = gitRepo()
+  const names = Array.from({ length: 450 }, (_, n) => `f${n}`)
+  repo.put(Object.fromEntries(names.map((name) => [name, name])))
+  await expect(stage(repo.root, ['gone', ...names, 'lost'])).rejects.toThrow(
+    /^git stage failed for 2 path\(s\): gone: git add .*; lost: git add /,
+  )
+  expect(repo.git('ls-files').trim().split('\n')).toHaveLength(450)
+  await stage(
+    repo.root,
+    names.map((name) => `!${name}`),
+  )
+  expect(repo.git('ls-files')).toBe('')
 })
 
 test('a renamed file leaves the index under both names', async () => {

@@ -23,6 +23,7 @@ export function parseStatus(output: string, prefix = ''): GitStatus {
   for (const record of records) {
     if (record.startsWith('## ')) {
       found.branch = branchOf(record.slice(3))
+      found.upstream = upstreamOf(record)
       continue
     }
     const change = changeOf(record.slice(0, 2), fromFolder(prefix, record.slice(3)))
@@ -38,6 +39,13 @@ function branchOf(head: string): string {
   // Behind the name come the branch that it follows and how far apart they are.
   const [name = ''] = head.replace(/^No commits yet on /, '').split(/\.\.\.| /)
   return name
+}
+
+/** How far the branch and the one that it follows are apart; nothing where it follows none, or one that is gone. */
+function upstreamOf(head: string): GitStatus['upstream'] {
+  if (!head.includes('...') || head.endsWith('[gone]')) return undefined
+  const commits = (side: RegExp) => Number(head.match(side)?.[1] ?? 0)
+  return { ahead: commits(/[[ ]ahead (\d+)/), behind: commits(/[[ ]behind (\d+)/) }
 }
 
 function changeOf(letters: string, path: string): GitChange {

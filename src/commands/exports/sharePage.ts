@@ -50,7 +50,7 @@ ${style}</style>
 <body>
 <div class="wrap">
 <h1>${title}</h1>
-<p class="meta">${facts.filter(Boolean).join(' · ')}</p>
+<p class="meta">${facts.flatMap((fact) => (fact ? `<bdi>${fact}</bdi>` : [])).join(' · ')}</p>
 ${chips ? `<h2>${t('slash.share.toolCalls')}</h2>\n<div class="stats">${chips}</div>` : ''}
 <h2>${t('slash.share.proof')}</h2>
 <ul class="gates">${gates.join('') || `<li class="gate none">${t('slash.share.noProof')}</li>`}</ul>

@@ -2,7 +2,7 @@ import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import { usageTotalTokens } from '../../lib/usage.ts'
 import type { AppStore } from '../../store/appStore.ts'
-import { showAside, wordsOf } from '../answer.ts'
+import { inserted, showAside, wordsOf } from '../answer.ts'
 
 /** What the conversation has used, and what it may. */
 export function run(store: AppStore): void {
@@ -15,9 +15,11 @@ export function run(store: AppStore): void {
       i: sessionUsage.inputTokens.toLocaleString(),
       o: sessionUsage.outputTokens.toLocaleString(),
     }),
-    t('slash.budget.cost', null, { c: `$${sessionUsage.costUsd.toFixed(4)}` }),
+    t('slash.budget.cost', null, { c: inserted(store, `$${sessionUsage.costUsd.toFixed(4)}`) }),
     t('slash.budget.lastTurn', null, { t: lastTurn + (lastTurnUsage?.estimated ? ' ≈' : '') }),
-    t('slash.budget.taskCap', null, { v: cap > 0 ? `$${cap.toFixed(2)}` : t('slash.budget.noCap') }),
+    t('slash.budget.taskCap', null, {
+      v: cap > 0 ? inserted(store, `$${cap.toFixed(2)}`) : t('slash.budget.noCap'),
+    }),
     ...(verificationBudgetLabel
       ? [t('slash.budget.verification', null, { v: verificationBudgetLabel })]
       : []),

@@ -37,12 +37,12 @@ export async function run(store: AppStore, argument: string): Promise<void> {
 
   const patch = patches.join('\n')
   const n = Math.max(patches.length, patch.match(/^diff --(?:git|cc) /gm)?.length ?? 0)
-  const titleFor = (name: string) => t('slash.diff.title', null, { path: inserted(store, name) })
-  const title = path ? titleFor(path) : t('slash.diff.allTitle')
+  const title = path ? t('slash.diff.title', null, { path: inserted(store, path) }) : t('slash.diff.allTitle')
   reply(store, `${title}\n${fenced(clipText(patch, SHOWN), 'diff')}`, 'system-status')
   if (isStillHere(store))
+    // The viewer shows marks of direction, as they might deceive: here there are none.
     now().setDiffView({
-      title: `${titleFor(path || '(working tree)')} · ${n}`,
+      title: `${t('slash.diff.title', null, { path: path || '(working tree)' })} · ${n}`,
       path,
       oldText: '',
       newText: '',

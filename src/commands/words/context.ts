@@ -3,7 +3,7 @@ import { contextPercent, nonNegativeNumber, usageTotalTokens } from '../../lib/u
 import type { AppStore } from '../../store/appStore.ts'
 import { bridgeCall } from '../../store/bridge.ts'
 import { inLanguage } from '../../store/tell.ts'
-import { isStillHere } from '../answer.ts'
+import { inserted, isStillHere } from '../answer.ts'
 
 /** What the last turn has left of the model's context window. */
 export async function run(store: AppStore): Promise<void> {
@@ -11,7 +11,7 @@ export async function run(store: AppStore): Promise<void> {
   const { size, isEstimated } = await windowOf(store)
   const used = usageTotalTokens(usage)
   const say = (en: string, ar: string) => inLanguage(now, { en, ar })
-  const count = (tokens: number) => `${tokens.toLocaleString()} tok`
+  const count = (tokens: number) => inserted(store, `${tokens.toLocaleString()} tok`)
 
   const guess = usage?.estimated ? ' (≈)' : ''
   const cached = count(nonNegativeNumber(usage?.cacheReadTokens))
@@ -24,7 +24,7 @@ export async function run(store: AppStore): Promise<void> {
     `${say('current context', 'حجم السياق الحالي')}: ${count(used)}${guess}`,
     `${say('of which cached', 'منها من الكاش')}: ${cached}${writes}`,
     size > 0
-      ? `${say('used', 'الاستخدام')}: ${used.toLocaleString()} / ${count(size)} · ${share}%${sizeGuess}`
+      ? `${say('used', 'الاستخدام')}: ${inserted(store, `${used.toLocaleString()} / ${size.toLocaleString()} tok · ${share}%`)}${sizeGuess}`
       : say('window size unknown for this model', 'حجم النافذة غير معروف لهذا النموذج'),
     isCompactionEligible(used, size)
       ? say('window nearly full — run /compact', 'النافذة شبه ممتلئة — نفّذ \u200e/compact')

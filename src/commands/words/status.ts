@@ -22,7 +22,7 @@ export function run(store: AppStore): void {
     ['mode', t(`tb.mode.${settings.permissionMode}`, settings.permissionMode)],
     ['workspace', workspace ? inserted(store, workspace) : '—'],
     ['tokens', inserted(store, `${tokensIn.toLocaleString()} in / ${tokensOut.toLocaleString()} out`)],
-    ['cost', `$${sessionUsage.costUsd.toFixed(4)}`],
+    ['cost', inserted(store, `$${sessionUsage.costUsd.toFixed(4)}`)],
   ]
   if (verificationBudgetLabel) lines.push(['budget', verificationBudgetLabel])
   if (falseDoneStats) {
@@ -33,9 +33,10 @@ export function run(store: AppStore): void {
   store.appendAside([t('slash.status.title'), ...told].join('\n'), 'system-status')
 }
 
-export function cost({ sessionUsage, appendAside, now }: AppStore): void {
+export function cost(store: AppStore): void {
+  const { sessionUsage, appendAside, now } = store
   const tokens = usageTotalTokens(sessionUsage)
-  const price = `$${sessionUsage.costUsd.toFixed(4)}`
+  const price = inserted(store, `$${sessionUsage.costUsd.toFixed(4)}`)
   const text = {
     en: `Session usage: ${tokens} tokens — est. cost ${price}`,
     ar: `استخدام الجلسة: ${tokens} رمز — تكلفة تقديرية ${price}`,

@@ -26,7 +26,10 @@ export function KeyHints() {
           <kbd>↵</kbd> {t(running ? 'chat.queue' : 'chat.send')}
         </span>
         <span aria-hidden>
-          <kbd>⇧↵</kbd> {t(running ? 'chat.steer' : 'sc.newline')}
+          <kbd>
+            <bdi dir="ltr">⇧↵</bdi>
+          </kbd>{' '}
+          {t(running ? 'chat.steer' : 'sc.newline')}
         </span>
         {isBlank ? (
           <>

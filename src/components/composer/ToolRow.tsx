@@ -15,9 +15,9 @@ export function ToolRow() {
       <AttachMenu />
       <EffortControl />
       <VoiceButton />
+      <ContextOrb />
       <MentionCount />
       <ModelChip />
-      <ContextOrb />
       <SendButtons />
     </div>
   )

@@ -101,6 +101,24 @@ test('a message takes five images of a fair size', async () => {
   expect(store().notice).toBe('Image too large (max 5 MB)')
 })
 
+test('a command that has no use for images leaves them', async () => {
+  render(<Composer />)
+  await pasteImages(1, 1)
+  type('/status')
+  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
+  await waitFor(() => expect(rows()).not.toEqual([]))
+  expect(document.querySelectorAll('.composer img')).toHaveLength(2)
+})
+
+test('a document that is dropped is named by where it lies', async () => {
+  fakeBridge.answer({ filePath: () => '/home/me/my notes.txt' })
+  render(<Composer />)
+  type('Read ')
+  const files = [new File(['x'], 'my notes.txt', { type: 'text/plain' })]
+  fireEvent.drop(input(), { dataTransfer: { types: ['Files'], files } })
+  await waitFor(() => expect(input().value).toBe('Read @"/home/me/my notes.txt" '))
+})
+
 test('a picture that no model reads is refused, and said so', async () => {
   render(<Composer />)
   const drawing = new File(['<svg/>'], 'a.svg', { type: 'image/svg+xml' })

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { languageForPath } from './language.ts'
 import { editor } from './setup.ts'
+import { textModel } from './textModel.ts'
 import { useEditorTheme } from './useEditorTheme.ts'
 
 export interface DiffEditorProps {
@@ -48,8 +48,7 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
   }, [])
 
   useEffect(() => {
-    const language = languageForPath(path)
-    const model = { original: textModel(oldText, language), modified: textModel(newText, language) }
+    const model = { original: textModel(oldText, path), modified: textModel(newText, path) }
     view.current?.setModel(model)
     const shown = view.current?.onDidUpdateDiff(() => {
       shown?.dispose()
@@ -69,13 +68,4 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
   useEffect(() => editor.setTheme(theme), [theme])
 
   return <div ref={place} className="diff-editor" data-drawn={isDrawn} dir="ltr" />
-}
-
-function textModel(text: string, language: string): editor.ITextModel {
-  const model = editor.createModel(text, language)
-  // One colour a level would say more about the brackets than about the change.
-  model.updateOptions({
-    bracketColorizationOptions: { enabled: false, independentColorPoolPerBracketType: false },
-  })
-  return model
 }

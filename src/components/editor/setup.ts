@@ -1,7 +1,9 @@
 import 'monaco-editor/features/register.all'
 import 'monaco-editor/languages/definitions/register.all'
 import 'monaco-editor/languages/features/register.all'
-import { editor } from 'monaco-editor/editor'
+import { editor, KeyCode, KeyMod, languages, Uri } from 'monaco-editor/editor'
+import { freeWindowKeys } from './keys.ts'
+import { setUpLanguages } from './languageServices.ts'
 import { type Colours, EDITOR_THEMES, editorTheme } from './themes.ts'
 import { startWorker } from './workers.ts'
 
@@ -9,8 +11,12 @@ import { startWorker } from './workers.ts'
 self.MonacoEnvironment = { getWorker: (_id, label) => startWorker(label) }
 for (const [name, theme] of EDITOR_THEMES)
   withColoursOf(theme, (colour) => editor.defineTheme(name, editorTheme(name, colour)))
+setUpLanguages()
+freeWindowKeys()
+// A font that comes late has other widths than the one that was measured, and the cursor would stand beside its letter.
+document.fonts.addEventListener('loadingdone', () => editor.remeasureFonts())
 
-export { editor }
+export { editor, KeyCode, KeyMod, languages, Uri }
 
 /** Lends the colours of a theme of the page, whichever is on show. */
 function withColoursOf(theme: string, use: (colour: Colours) => void): void {

@@ -7,7 +7,7 @@ export function RunningNow() {
   const t = useT()
   const running = useAppStore((s) => s.running)
   const goal = useAppStore((s) => s.activeGoal)
-  const subagents = Object.entries(useAppStore((s) => s.subagentProgress))
+  const subagents = useSubagentsAtWork()
   const queued = useAppStore((s) => s.queuedCount)
   if (!running && subagents.length === 0 && queued === 0) return null
   return (
@@ -23,7 +23,7 @@ export function RunningNow() {
           {typeof goal.pct === 'number' && <b dir="ltr">{Math.round(goal.pct)}%</b>}
         </div>
       )}
-      {subagents.map(([id, { label, done, total }]) => (
+      {subagents.map(({ id, label, done, total }) => (
         <div key={id} className="now-row">
           <i className="dot dot-agent" />
           <span dir="auto">{label}</span>
@@ -40,4 +40,14 @@ export function RunningNow() {
       )}
     </section>
   )
+}
+
+/** One that has failed never comes to its end, but the ledger knows. */
+function useSubagentsAtWork() {
+  const progress = useAppStore((s) => s.subagentProgress)
+  const records = useAppStore((s) => s.subagents)
+  const ended = new Set(records.filter(({ status }) => status !== 'running').map(({ id }) => id))
+  return Object.entries(progress)
+    .map(([id, { label, done, total }]) => ({ id, label, done, total }))
+    .filter(({ id, done, total }) => !ended.has(id) && (total === 0 || done < total))
 }

@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import type { SubagentRecord } from '../../../shared/run/subagents.ts'
 import type { SessionMeta } from '../../../shared/session.ts'
 import { greetingAt } from '../../lib/format/greeting.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
@@ -44,6 +45,18 @@ test('a first start says what to do, and offers no way that leads nowhere', () =
   expect(screen.queryByText('Running now')).toBeNull()
   const tiles = [...document.querySelectorAll<HTMLButtonElement>('.tile')]
   expect(tiles.map((tile) => tile.disabled)).toEqual(Array(6).fill(true))
+})
+
+test('only who still works is running now', () => {
+  const failed = { id: 'b', label: 'Tester', status: 'error' } as SubagentRecord
+  const progress = (label: string, done: number) => ({ label, done, total: 48 })
+  useAppStore.setState({
+    subagentProgress: { a: progress('explorer', 48), b: progress('tester', 1), c: progress('architect', 2) },
+    subagents: [failed],
+  })
+  render(<HomePage />)
+  const rows = [...document.querySelectorAll('.now-row')].map((row) => row.textContent)
+  expect(rows).toEqual(['architect2/48'])
 })
 
 test('a new session brings the chat back', () => {

@@ -91,7 +91,7 @@ export function ModelList() {
           </Group>
         ))}
         {isLoading && <Group label={t('mp.liveGroup')} count={0} isLoading />}
-        {rows.length === 0 && (
+        {rows.length === 0 && !isLoading && (
           <p className="model-none">
             {t('mp.none')} {filter.trim() && <bdi>"{filter.trim()}"</bdi>}
           </p>

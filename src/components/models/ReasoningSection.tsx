@@ -27,7 +27,7 @@ export function ReasoningSection() {
             return { value: one.name, label: text(uiStrings.has(key) ? key : one) }
           }),
         ]}
-        onChange={setLevel}
+        onChange={(name) => useAppStore.getState().setReasoning(name || null)}
       />
       <div className="hint">
         {level
@@ -40,11 +40,4 @@ export function ReasoningSection() {
       </div>
     </section>
   )
-}
-
-/** Without a name, it is left to the provider. */
-function setLevel(name: string): void {
-  const { settings, updateSettings } = useAppStore.getState()
-  const { reasoning: _, ...others } = settings.model
-  updateSettings({ model: { ...others, ...(name && { reasoning: name }) } })
 }

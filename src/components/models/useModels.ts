@@ -30,13 +30,19 @@ export function useModels(): Models {
     async () => (hasRouter ? routerRowsOf(await ask('openrouterLiveModels')) : NONE),
     [hasRouter],
   )
+  const listed = (hasRouter && loaded.data) || NONE
   // Hundreds of rows at once: they are drawn between the frames.
-  const live = useDeferredValue((hasRouter && loaded.data) || NONE)
+  const live = useDeferredValue(listed)
   const label = t('mp.liveGroup')
   const groups = useMemo(() => [...known, liveGroup(label, live, known)], [known, label, live])
 
   const infos = useLoad(() => infosOf(known), [known])
-  return { groups, live, isLoading: hasRouter && loaded.loading, infos: infos.data ?? NO_INFOS }
+  return {
+    groups,
+    live,
+    isLoading: hasRouter && (loaded.loading || live !== listed),
+    infos: infos.data ?? NO_INFOS,
+  }
 }
 
 /** All are asked at once and shown at once. One that fails is not known. */

@@ -1,7 +1,7 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
-import { type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
+import { pickSurfaces, type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { WorkspaceIcon } from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
@@ -111,6 +111,28 @@ test('Escape leaves focus mode, but not from the composer or under a dialog', ()
   rerender(withDialog(false))
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(store().focusMode).toBe(false)
+})
+
+test('a view has a frame with its name, the way out and the way back to the workspace', () => {
+  shell()
+  act(() => store().openView('usage'))
+  const stage = screen.getByRole('region', { name: 'Usage' })
+  expect(stage.textContent).toBe('05Usagethe usage pageWorkspace')
+  fireEvent.click(within(stage).getByText('Workspace'))
+  const workspace = screen.getByRole('region', { name: 'Workspace' })
+  expect(workspace.textContent).toBe('01Workspacethe workspace page')
+  fireEvent.click(within(workspace).getByLabelText('Close'))
+  expect(screen.getByText('the home page').closest('.stage')).toBeNull()
+})
+
+test('a dialog shows itself while the store says so', () => {
+  const dialogs = ['welcome', 'newProject', 'whatsNew'] as const
+  const panels = Object.fromEntries(dialogs.map((name) => [name, () => <p>{name}</p>]))
+  shell(pickSurfaces({ ...SURFACES, panels }, (name) => name !== 'newProject'))
+  const open = () => dialogs.filter((name) => screen.queryByText(name))
+  expect(open()).toEqual(['welcome'])
+  act(() => useAppStore.setState({ workspace: '/w', newProjectOpen: true, settingsLoaded: true }))
+  expect(open()).toEqual(['whatsNew'])
 })
 
 test('what is not there is not offered', () => {

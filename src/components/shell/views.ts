@@ -1,7 +1,7 @@
 import { House, PencilLine, Search } from 'lucide-react'
 import type { Bridge } from '../../../shared/bridge/index.ts'
 import { isAnswered } from '../../../shared/bridge/unanswered.ts'
-import { pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
+import { type FilesProps, pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
 import type { Surface } from '../../store/state/view.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { HomePage } from '../home/HomePage.tsx'
@@ -9,6 +9,7 @@ import { BranchIcon, WorkspaceIcon } from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
 
 const settings = lazySurface(async () => (await import('../settings/SettingsModal.tsx')).SettingsModal)
+const palette = lazySurface(async () => (await import('../palette/CommandPalette.tsx')).CommandPalette)
 const modelPicker = lazySurface(async () => (await import('../models/ModelPicker.tsx')).ModelPicker)
 const diff = lazySurface(async () => (await import('../diff/dialog/DiffModal.tsx')).DiffModal)
 
@@ -52,10 +53,12 @@ const ALL: Surfaces = {
   ],
   panels: {
     chat: ChatPanel,
-    files: lazySurface(async () => (await import('../files/FileTree.tsx')).FileTree),
+    files: lazySurface<FilesProps>(async () => (await import('../files/FileTree.tsx')).FileTree),
     terminal: lazySurface(async () => (await import('../terminal/TerminalPanel.tsx')).TerminalPanel),
     preview: lazySurface(async () => (await import('../preview/PreviewPanel.tsx')).PreviewPanel),
 
+    palette,
+    guide: lazySurface(async () => (await import('../palette/guide/CapabilityGuide.tsx')).CapabilityGuide),
     modelPicker,
     settings,
     diff,
@@ -80,14 +83,7 @@ const NEEDS: { [S in Surface]?: readonly (keyof Bridge)[] } = {
 
 /** Rooms that are still being built. Whoever finishes one takes its name out, and the ways to it appear. */
 const UNFINISHED: ReadonlySet<Surface> = new Set<Surface>([
-  'workspace',
-  'git',
-  'search',
-  'editor',
-  'files',
-  'terminal',
   'preview',
-  'rewind',
   'subagent',
   'newProject',
   'clone',
@@ -102,4 +98,10 @@ export const SURFACES = pickSurfaces(
 )
 
 /** Fetched in a quiet moment, one after another: what many open soon, and what the agent may open by itself. */
-export const SOON = [settings.load, diff.load, () => import('../editor/DiffEditor.tsx')]
+export const SOON = [
+  palette.load,
+  modelPicker.load,
+  settings.load,
+  diff.load,
+  () => import('../editor/DiffEditor.tsx'),
+]

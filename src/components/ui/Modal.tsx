@@ -78,7 +78,7 @@ function Dialog({
 }
 
 /** Gives the panel the focus, and gives it back to whoever had it when the dialog goes. */
-function useFocusLoan(panel: React.RefObject<HTMLElement | null>): void {
+export function useFocusLoan(panel: React.RefObject<HTMLElement | null>): void {
   // Taken while drawing: a field of the dialog may ask for the focus before the first effect runs.
   const [owner] = useState(() => document.activeElement)
   useEffect(() => {

@@ -6,10 +6,10 @@ import type { KeyboardEvent } from 'react'
  */
 export function moveByArrow(
   event: KeyboardEvent<HTMLElement>,
-  { isRound = true } = {},
+  { isRound = true, among = 'button:not(:disabled)' } = {},
 ): HTMLButtonElement | undefined {
   const group = event.currentTarget
-  const buttons = [...group.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')]
+  const buttons = [...group.querySelectorAll<HTMLButtonElement>(among)]
   const focused = buttons.indexOf(document.activeElement as HTMLButtonElement)
   const place = placeAfter(event.key, focused, buttons.length, isRightToLeft(group))
   if (place === null) return undefined
@@ -28,4 +28,4 @@ function placeAfter(key: string, place: number, count: number, isMirrored: boole
   return null
 }
 
-const isRightToLeft = (element: HTMLElement): boolean => getComputedStyle(element).direction === 'rtl'
+export const isRightToLeft = (element: HTMLElement): boolean => getComputedStyle(element).direction === 'rtl'

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { classes } from './classes.ts'
 
 interface StampProps {
-  tone?: 'default' | 'acc' | 'ok' | 'bad' | 'warn'
+  tone?: 'default' | 'acc' | 'ok' | 'bad' | 'warn' | 'clay'
   children: ReactNode
   className?: string
   title?: string

@@ -35,12 +35,28 @@ export const toolPhase = (tool = ''): RunPhase => PHASE_OF[traitOf(tool).does]
 
 const PROOF_CARDS = new Set<unknown>(['verify', 'review-findings', 'task-report'])
 
+/** The notices of whatever judges the work. Their words come in the user's language. */
+const PROOF_NOTICES = new Set<unknown>([
+  'audit',
+  'budget',
+  'critic',
+  'fake',
+  'goal',
+  'mutation',
+  'proof',
+  'redgreen',
+  'regression',
+  'run_and_show',
+  'self_critique',
+  'verify',
+])
+
 const PROOF_LINE =
   /^\s*\[(?:mutation gate|red→green|regression|fake-test gate|claim audit|critic|proof|false-done|goal verifier|budget|varova agency gate)/i
 
 /** Where an assistant row belongs that is no tool row. */
-export const rowPhase = ({ model, content }: ChatMessage): RunPhase =>
-  PROOF_CARDS.has(model) || PROOF_LINE.test(content) ? 'prove' : 'think'
+export const rowPhase = ({ model, noticeKind, content }: ChatMessage): RunPhase =>
+  PROOF_CARDS.has(model) || PROOF_NOTICES.has(noticeKind) || PROOF_LINE.test(content) ? 'prove' : 'think'
 
 /** What the agent is doing now. */
 export type Activity = RunPhase | 'approval' | 'wait'

@@ -1,4 +1,5 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
+import { changesFiles } from '../../../shared/tools/traits.ts'
 import { plainText } from '../../lib/format/plainText.ts'
 import { showToast } from '../../lib/toasts.ts'
 import { approvalRequested } from '../approvals.ts'
@@ -38,18 +39,20 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   }),
   tool_result: ({ rows }, { toolCallId, ok, output, refused }) => {
     const call = rows.findLast((row) => row.kind === 'tool_call' && row.toolCallId === toolCallId)
+    const tool = call?.toolName ?? ''
     return {
       rows: [
         ...rows,
         toolRow({
           kind: 'tool_result',
           toolCallId,
-          ...(call?.toolName && { toolName: call.toolName }),
+          ...(tool && { toolName: tool }),
           content: output,
           resultOk: ok,
           ...(refused && { refused }),
         }),
       ],
+      ...(ok && changesFiles(tool) && { after: ({ agentChangedFiles }) => agentChangedFiles(tool) }),
     }
   },
   todo: (_, { todos }) => ({ state: { todos } }),

@@ -311,6 +311,11 @@ test.each<[string, AgentEvent, unknown]>([
     { title: 'Plan', steps: ['one', 'two'], risks: [] },
   ],
   [
+    'steps alone',
+    { type: 'plan_ready', sessionId: 's1', plan: '1. one\n2. two' },
+    { title: 'Implementation plan', steps: ['one', 'two'], risks: [] },
+  ],
+  [
     'a single line',
     { type: 'plan_ready', sessionId: 's1', plan: 'Do it' },
     { title: 'Do it', steps: ['Do it'], risks: [] },
@@ -329,6 +334,19 @@ test('the queue shows the messages that the engine has not taken', () => {
   expect(store().queuedItems).toEqual(['c'])
   receive({ type: 'queued_count', n: 0 })
   expect(store()).toMatchObject({ queuedItems: [], queuedCount: 0 })
+})
+
+test.each([
+  ['write_file', 2],
+  ['run_command', 1],
+  ['read_file', 0],
+])('a run that has called %s has the files read anew %i times', async (name, times) => {
+  fakeBridge.answer({ readDir: () => null, gitStatus: () => null })
+  useAppStore.setState({ workspace: '/w' })
+  receive({ ...call, name } as AgentEvent, result)
+  await vi.waitFor(() => expect(store().treeLoading).toBe(false))
+  receive(end)
+  expect(fakeBridge.calls('readDir')).toHaveLength(times)
 })
 
 test('a preview that the user has closed opens only for an address', () => {

@@ -21,17 +21,21 @@ function proposalOf(event: EventOf<'plan_ready'>): PlanProposal {
   const raw = typeof event.plan === 'string' ? event.plan : ''
   const lines = raw
     .split('\n')
-    .map((line) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s*/, '').trim())
+    .map((line) => line.replace(STEP_MARK, '').trim())
     .filter(Boolean)
-  const steps = textsOf(event.steps) ?? (event.title ? lines : lines.slice(1))
+  // A plan that begins with its first step has no heading.
+  const title = event.title || (STEP_MARK.test(raw.trimStart()) ? '' : lines[0])
+  const steps = textsOf(event.steps) ?? (event.title || !title ? lines : lines.slice(1))
   const whole = raw.trim()
   return {
-    title: event.title || lines[0] || 'Implementation plan',
+    title: title || 'Implementation plan',
     steps: steps.length > 0 ? steps : whole ? [whole] : [],
     risks: Array.isArray(event.risks) ? (textsOf(event.risks) ?? []) : [],
     raw,
   }
 }
+
+const STEP_MARK = /^\s*(?:[-*•]|\d+[.)])\s+/
 
 function textsOf(value: unknown): string[] | undefined {
   if (typeof value === 'string') return [value]

@@ -19,6 +19,8 @@ export interface WorkspaceState {
   searching: boolean
   git: GitStatus | null
   commitSuggestion: Handover | null
+  /** What stands in the field of the source control page. */
+  commitMessage: string
   /** The checkpoints that are offered for choice. */
   rewindPicker: CheckpointEntry[] | null
 
@@ -74,6 +76,7 @@ export const startWorkspace = (): WorkspaceState => ({
   searching: false,
   git: null,
   commitSuggestion: null,
+  commitMessage: '',
   rewindPicker: null,
 
   previewUrl: '',

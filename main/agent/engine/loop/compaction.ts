@@ -53,10 +53,10 @@ async function compact(run: Run, loop: Loop, window: number): Promise<boolean> {
   replaceConversation(loop, [{ role: 'user', text: firstMessage(run, loop) }, ...loop.messages.slice(start)])
   const after = fill(loop, window)
   run.user.emit({ type: 'compaction', before, after })
-  run.sink.notice(
-    'compact',
-    `\n\n[auto-compacted older context — ${before}% → ${after}% of the context window; recent work kept verbatim]\n\n`,
-  )
+  run.sink.notice('compact', {
+    en: `\n\n[auto-compacted older context — ${before}% → ${after}% of the context window; recent work kept verbatim]\n\n`,
+    ar: `لُخّص ما مضى من المحادثة: كان يشغل ${before}% من نافذة السياق، وصار ${after}%. العمل الأخير باقٍ كما هو.`,
+  })
   return true
 }
 
@@ -84,12 +84,14 @@ async function summaryOf(run: Run, loop: Loop, start: number): Promise<string> {
     const isLocal = isOnThisMachine(providerBaseUrl(params.model.provider, creds.baseUrl))
     bookCall(loop, { model: params.model, isLocal }, answer.usage)
     if (!isBrokenOff(answer)) return answer.text.trim() && answer.text
-    user.notice(
-      'compact',
-      '\n[auto-compaction model call failed — keeping the full conversation; the run continues.]\n',
-    )
+    user.notice('compact', {
+      en: '\n[auto-compaction model call failed — keeping the full conversation; the run continues.]\n',
+      ar: 'تعذّر تلخيص المحادثة، فبقيت كاملة، والعمل مستمر.',
+    })
   } catch (failure) {
-    if (!isAborted(run)) user.notice('compact', `[compaction failed: ${briefErr(failure)}]`)
+    const reason = briefErr(failure)
+    if (!isAborted(run))
+      user.notice('compact', { en: `[compaction failed: ${reason}]`, ar: `تعذّر تلخيص المحادثة: ${reason}` })
   } finally {
     stopBeating()
   }

@@ -19,7 +19,11 @@ export async function modelTurn(run: Run, loop: Loop): Promise<Attempt> {
   for (const [index, model] of others.entries()) {
     if (attempt.result || attempt.visible || isFinal(attempt.error) || isSlowProviderError(attempt.error))
       break
-    if (index === 0) run.user.notice('failover', `Trying another configured model (2/${others.length + 1})…`)
+    if (index === 0)
+      run.user.notice('failover', {
+        en: `Trying another configured model (2/${others.length + 1})…`,
+        ar: `يُجرَّب نموذج آخر من نماذجك (2/${others.length + 1})…`,
+      })
     tellWhoAnswers(run, model)
     attempt = await askModel(run, loop, model)
     tellWhoAnswers(run, run.params.model)
@@ -50,10 +54,10 @@ async function askModel(run: Run, loop: Loop, model: ModelConfig): Promise<Attem
     }
     bookFailure(loop, attempt)
     if (!attempt.visible && isSlowProviderError(attempt.error))
-      run.sink.notice(
-        'slow_provider',
-        `${model.provider} is slow or stalled — retrying briefly, no automatic provider switch. Check Settings → AI providers if this persists.`,
-      )
+      run.sink.notice('slow_provider', {
+        en: `${model.provider} is slow or stalled — retrying briefly, no automatic provider switch. Check Settings → AI providers if this persists.`,
+        ar: `يتأخر الجواب من ${model.provider}، وتُعاد المحاولة دون تبديل المزوّد. إن استمر ذلك فراجع الإعدادات ← مزودو الذكاء الاصطناعي.`,
+      })
     if (tried >= (attempt.visible ? continuations : delays.length) || isFinal(attempt.error)) return attempt
     if (attempt.visible) keepPartialAnswer(run, loop, attempt)
     await pause(run, delays[Math.min(tried, delays.length - 1)] ?? 0, attempt.error)
@@ -65,7 +69,10 @@ const isFinal = (failure: unknown) => isFatalProviderError(failure) || isRateLim
 function keepPartialAnswer(run: Run, loop: Loop, { text }: Attempt) {
   if (text) say(loop, { role: 'assistant', text })
   say(loop, { role: 'user', text: STREAM_DROP_CONTINUE_MSG })
-  run.sink.notice('sys', '\n[stream interrupted mid-answer — auto-continuing the same task]\n')
+  run.sink.notice('sys', {
+    en: '\n[stream interrupted mid-answer — auto-continuing the same task]\n',
+    ar: 'انقطع الجواب في منتصفه، وتستمر المهمة نفسها.',
+  })
 }
 
 /** A run that is stopped meanwhile ends with what had gone wrong. */

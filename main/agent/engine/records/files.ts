@@ -28,18 +28,34 @@ export async function recordsWritten(): Promise<void> {
 /** A record as it stands in its file. */
 export const lineOf = (record: object): string => `${JSON.stringify(record)}\n`
 
+const FLUSH_MS = 120
+const MAX_PENDING_LINES = 24
+
 /**
- * Appends to one file, one write after the other. Records must never hold up a run or end it: nobody waits, and what
- * cannot be written is lost.
+ * Appends to one file, a few lines at a time, since opening it costs more than a line does. Records must never hold up a
+ * run or end it: nobody waits, and what cannot be written is lost.
  */
 export class RecordFile {
+  private pending: string[] = []
+  private timer: NodeJS.Timeout | null = null
   private last: Promise<void> = Promise.resolve()
   /** A full disk may have taken the beginning of a line. */
   private torn = false
 
   constructor(readonly path: string) {}
 
-  append(text: string): void {
+  append(line: string): void {
+    this.pending.push(line)
+    if (this.pending.length >= MAX_PENDING_LINES) this.flush()
+    else this.timer ??= setTimeout(() => this.flush(), FLUSH_MS).unref()
+  }
+
+  /** Writes at once what has come so far: a beginning or an end is worth more than the lines between. */
+  flush(): void {
+    if (this.timer) clearTimeout(this.timer)
+    this.timer = null
+    const text = this.pending.join('')
+    this.pending = []
     const write = async () => {
       const lines = this.torn ? `\n${text}` : text
       this.torn = true

@@ -22,9 +22,6 @@ export type JournalEvent =
       durationMs: number
     }
 
-const FLUSH_MS = 120
-const MAX_PENDING_LINES = 24
-
 export const journalsFolder = (): string => join(platform().paths.userData(), 'journals')
 
 /**
@@ -47,8 +44,6 @@ export function startRunJournal(sessionId: string, task: RunTask, workspace: str
 /** What a run leaves behind even if it is killed: its start, the outcome of every tool, its report and its end. */
 export class RunJournal {
   private readonly file: RecordFile
-  private pending: string[] = []
-  private timer: NodeJS.Timeout | null = null
 
   constructor(readonly path: string) {
     this.file = new RecordFile(path)
@@ -56,21 +51,11 @@ export class RunJournal {
 
   /** Also takes lines after the finish, from what outlives the run. */
   event(event: JournalEvent): void {
-    this.pending.push(lineOf({ at: Date.now(), ...event }))
-    if (this.pending.length >= MAX_PENDING_LINES) this.flush()
-    else this.timer ??= setTimeout(() => this.flush(), FLUSH_MS).unref()
+    this.file.append(lineOf({ at: Date.now(), ...event }))
   }
 
   finish(outcome: TaskReport['outcome'], summary?: string): void {
-    const end = { type: 'finish', at: Date.now(), outcome, summary: summary?.slice(0, 600) }
-    this.pending.push(lineOf(end))
-    this.flush()
-  }
-
-  private flush(): void {
-    if (this.timer) clearTimeout(this.timer)
-    this.timer = null
-    this.file.append(this.pending.join(''))
-    this.pending = []
+    this.file.append(lineOf({ type: 'finish', at: Date.now(), outcome, summary: summary?.slice(0, 600) }))
+    this.file.flush()
   }
 }

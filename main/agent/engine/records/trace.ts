@@ -36,6 +36,7 @@ export class TraceRecorder {
     this.file = new RecordFile(join(tracesFolder(), dayName(startedAt), name))
     makeFolder(dirname(this.file.path))
     this.write({ v: 1, sessionId, workspace, task, startedAt, appVersion: APP_VERSION })
+    this.file.flush()
   }
 
   get path(): string {
@@ -46,16 +47,20 @@ export class TraceRecorder {
     if (this.finished) return
     const shown = step.kind === 'tool_call' ? { ...step, argsPreview: previewOf(step.argsPreview) } : step
     if (this.write({ t: Date.now(), ...shown })) return
-    this.finished = true
-    this.file.append(lineOf({ type: 'footer', reason: 'size_cap', bytes: this.bytes, at: Date.now() }))
+    this.end({ reason: 'size_cap', bytes: this.bytes, at: Date.now() })
   }
 
   /** Only the first end counts. A trace that has reached its size keeps the end that says so. */
   finish({ ok, failure, turns, tools }: TraceResult): void {
     if (this.finished) return
-    this.finished = true
     const reason = failure ? { failure: redactSecrets(failure).slice(0, 500) } : {}
-    this.file.append(lineOf({ type: 'footer', ok, ...reason, turns, tools, finishedAt: Date.now() }))
+    this.end({ ok, ...reason, turns, tools, finishedAt: Date.now() })
+  }
+
+  private end(footer: object): void {
+    this.finished = true
+    this.file.append(lineOf({ type: 'footer', ...footer }))
+    this.file.flush()
   }
 
   /** False when the file would grow too long. */

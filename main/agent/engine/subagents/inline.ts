@@ -75,7 +75,7 @@ export async function runSubagent(
     })
     const late = `subagent exceeded its ${limit}ms wall-clock budget`
     const result = await withTimeout(pass, limit, late, () => overtime.abort())
-    progress.report('done')
+    progress.report('done', !failureOf(result))
     return close(id, result)
   } catch (failure) {
     const reason = messageOf(failure)
@@ -123,11 +123,14 @@ const FAILURES: Partial<Record<LoopResult['stopReason'], string>> = {
   refusal: 'the model refused to go on',
 }
 
+const failureOf = ({ stopReason, aborted }: LoopResult): string | undefined =>
+  aborted ? 'was aborted' : FAILURES[stopReason]
+
 /** Writes down how the subagent ended, and returns what its parent reads. */
-function close(id: string, { finalText, stopReason, aborted }: LoopResult): string {
-  const failure = aborted ? 'was aborted' : FAILURES[stopReason]
-  const answer = finalText.trim().slice(0, MAX_ANSWER) || noAnswer(failure)
-  if (aborted) abortSubagent(id)
+function close(id: string, result: LoopResult): string {
+  const failure = failureOf(result)
+  const answer = result.finalText.trim().slice(0, MAX_ANSWER) || noAnswer(failure)
+  if (result.aborted) abortSubagent(id)
   else if (failure) failSubagent(id, failure)
   else finishSubagent(id, answer)
   return answer
@@ -162,12 +165,13 @@ class Progress {
     this.report('thinking')
   }
 
-  report(step: string): void {
+  /** Few need all their turns: `isThrough` says that there are none to come. */
+  report(step: string, isThrough = false): void {
     const { id, total, run } = this
     const label = this.name.toLowerCase()
     const done = Math.min(this.turn, total)
     run.sink.notice('progress', `\n⎿ [${label} ${done}/${total}] ${step}\n`)
-    run.sink.emit({ type: 'subagent_progress', id, label, done, total, step })
+    run.sink.emit({ type: 'subagent_progress', id, label, done: isThrough ? total : done, total, step })
     progressSubagent(id, done, total, step)
   }
 

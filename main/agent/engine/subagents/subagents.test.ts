@@ -69,6 +69,8 @@ test('a specialist works unseen, and its parent reads the answer', async () => {
   expect(events).toContainEqual(
     expect.objectContaining({ type: 'tool_result', ok: true, output: '[Codebase Explorer]\nFound it.' }),
   )
+  // The page takes one for finished that has come to its total.
+  expect(events.findLast(({ type }) => type === 'subagent_progress')).toMatchObject({ done: 48, total: 48 })
   expect(events.find(({ type }) => type === 'task_report')).toMatchObject({
     outcome: 'completed',
     usage: { inputTokens: 400 },

@@ -2,6 +2,7 @@ import { type KeyObject, randomUUID, sign } from 'node:crypto'
 import { basename, join, relative, resolve } from 'node:path'
 import { mapLimited } from '../../../../shared/base/async.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { platform } from '../../../platform/index.ts'
 import { canonicalJson } from '../../../services/canonicalJson.ts'
 import { writeAtomic } from '../../../services/files/atomicWrite.ts'
 import { jsonText } from '../../../services/files/jsonStore.ts'
@@ -122,6 +123,9 @@ function withoutSecrets<T>(value: T): T {
 
 export const proofFileName = ({ id }: Pick<ProofPackage, 'id'>): string =>
   `varova-proof-${id.slice(0, 8)}.json`
+
+/** Where this machine keeps its proofs. */
+export const proofsFolder = (): string => join(platform().paths.userData(), 'proofs')
 
 /** Returns the path of the file. */
 export async function saveProofPackage(proof: ProofPackage, folder: string): Promise<string> {

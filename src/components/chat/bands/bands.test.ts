@@ -36,9 +36,10 @@ test.each<[string, ChatMessage[], string[]]>([
       call('run_command'),
       say(' [Mutation gate] KILLED 7/9'),
       say('[critic] PASSED'),
+      say('الاختبارات تحمي التغيير', { kind: 'notice', noticeKind: 'mutation' }),
       say('{}', { model: 'verify' }),
     ],
-    ['run 1', 'prove 3'],
+    ['run 1', 'prove 4'],
   ],
   ['words after a message', [user(), user(), call('task')], ['user 1', 'user 1', 'think 1']],
 ])('bands: %s', (_, rows, bands) => {

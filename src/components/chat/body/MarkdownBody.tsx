@@ -7,6 +7,7 @@ import { drawnLength } from './drawnLength.ts'
 import { ELEMENTS } from './elements.tsx'
 import { useHighlighter } from './highlighter.ts'
 import { markdownBlocks } from './markdownBlocks.ts'
+import { OrAsTyped } from './OrAsTyped.tsx'
 import { Streaming } from './streaming.ts'
 import { tags, withoutHalfTag } from './tags.ts'
 import { useStreamReveal } from './useStreamReveal.ts'
@@ -55,7 +56,7 @@ export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming
 const Block = memo(function Block({ text, colours }: { text: string; colours: Options['rehypePlugins'] }) {
   const end = drawnLength(text)
   return (
-    <>
+    <OrAsTyped text={text}>
       <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={ELEMENTS}>
         {text.slice(0, end)}
       </Markdown>
@@ -64,6 +65,6 @@ const Block = memo(function Block({ text, colours }: { text: string; colours: Op
           {text.slice(end)}
         </div>
       )}
-    </>
+    </OrAsTyped>
   )
 })

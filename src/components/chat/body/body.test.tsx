@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../../shared/session.ts'
 import { fakeBridge } from '../../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { MarkdownBody } from './MarkdownBody.tsx'
+import { OrAsTyped } from './OrAsTyped.tsx'
 import { ThinkingPanel } from './ThinkingPanel.tsx'
 import { UsageLine } from './UsageLine.tsx'
 
@@ -41,6 +42,21 @@ test('no HTML, no foreign picture, no script addresses; links open outside', () 
   const [bad, good] = screen.getAllByText(/^[ab]$/)
   expect(bad?.getAttribute('href')).toBeNull()
   expect([good?.getAttribute('target'), good?.getAttribute('rel')]).toEqual(['_blank', 'noreferrer'])
+})
+
+function TooDeep(): never {
+  throw new RangeError('Maximum call stack size exceeded')
+}
+
+test('what cannot be drawn is shown as it was typed', () => {
+  // React tells of what was caught.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { container } = render(
+    <OrAsTyped text="> > a">
+      <TooDeep />
+    </OrAsTyped>,
+  )
+  expect(container.textContent).toBe('> > a')
 })
 
 test('a link opens a file that is there and scrolls to a heading; any other is text', async () => {

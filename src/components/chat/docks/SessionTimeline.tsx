@@ -1,4 +1,4 @@
-import { RotateCcw, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
@@ -50,6 +50,8 @@ function Timeline() {
     setRestoring(false)
   }
 
+  // That there is nothing to go back to need not be said with each run.
+  if (running && steps.length === 0) return null
   return (
     <section className="timeline" aria-label={t('tl.title')}>
       {asked && (
@@ -108,7 +110,6 @@ function Steps({ steps, armed, isOff, onChoose }: StepsProps) {
               aria-label={`${title}: ${step.label}`}
               onClick={() => onChoose(step)}
             >
-              {step.id === armed?.id && <RotateCcw size={11} aria-hidden />}
               <span dir="auto">{step.label}</span>
               <Ago at={step.at} />
             </button>

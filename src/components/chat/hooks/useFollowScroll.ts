@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isPrompt } from '../../../../shared/run/rows.ts'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { type SeenMark, seenMark, unseenLines } from '../transcript/rowsOnShow.ts'
@@ -74,9 +74,11 @@ export function useFollowScroll(sessionId: string | undefined, last: ChatMessage
   useEffect(() => {
     const now = seenMark(last)
     const { isFollowing, seen } = state.current
-    // Whoever sends a message wants to see it, and what comes of it.
-    if (!isFollowing && last && isPrompt(last) && seen?.id !== last.id) jumpToEnd(true)
-    else if (!isFollowing) setUnseen((count) => count + unseenLines(seen, now))
+    // Whoever sends a message wants to see it, and what comes of it. Nor did the click that sent it open anything.
+    if (last && isPrompt(last) && seen?.id !== last.id) {
+      state.current.clickedAt = 0
+      jumpToEnd(true)
+    } else if (!isFollowing) setUnseen((count) => count + unseenLines(seen, now))
     state.current.seen = now
   }, [last])
 
@@ -105,8 +107,10 @@ export function useFollowScroll(sessionId: string | undefined, last: ChatMessage
         state.current.isJumping = false
         look()
       },
-      onClickCapture() {
-        state.current.clickedAt = performance.now()
+      onClickCapture({ target }: MouseEvent) {
+        // An answered plan makes room for the work that follows.
+        const isAnswer = target instanceof Element && target.closest('.plan-card') !== null
+        if (!isAnswer) state.current.clickedAt = performance.now()
       },
     },
     jumpToEnd,

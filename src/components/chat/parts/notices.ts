@@ -70,11 +70,14 @@ function stampOf(kind: string, content: string): NoticeStamp | undefined {
 }
 
 function bodyOf(kind: string, content: string): string {
-  const flat = (text: string) => text.replace(/[\r\n]+/g, ' ').trim()
+  const text = content.trim().replace(/\s*[\r\n]+\s*/g, '\n')
   if (kind === 'thinking')
-    return flat(content)
+    return text
+      .replaceAll('\n', ' ')
       .replace(/^\[|\]$/g, '')
       .trim()
+  // The sign of a step below another: few fonts have it, and the row stands where it belongs.
+  if (text.startsWith('⎿')) return text.slice(1).trim()
   // Either a tag in brackets stands before the words, or all of them stand in brackets.
-  return flat(content.replace(/^\s*\[[^\]]*\]\s*/, '')) || flat(content).replace(/^\[(\S+\s.*)\]$/, '$1')
+  return text.replace(/^\[[^\]]*\]\s*/, '') || text.replace(/^\[(\S+\s.*)\]$/s, '$1')
 }

@@ -85,6 +85,8 @@ test.each([
   ['gate', '[gate] checkpoint saved', { stamp: 'checkpoint', body: 'checkpoint saved', continues: true }],
   ['thinking', '[weighing\noptions]', { label: 'THINK', body: 'weighing options' }],
   ['thinking', '', { body: 'THINK' }],
+  ['progress', '\n⎿ [explorer 1/48] done\n', { label: 'AGENT', body: '[explorer 1/48] done' }],
+  ['run_and_show', '\nRUN & SHOW\n$ npm test\n  # pass 4\n', { body: 'RUN & SHOW\n$ npm test\n# pass 4' }],
   ['budget', '[budget]', { label: 'SYSTEM', body: '[budget]', continues: false }],
 ])('notice of kind %s: %j', (kind, content, view) => {
   expect(noticeView(kind, content)).toMatchObject(view)

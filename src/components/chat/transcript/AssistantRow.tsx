@@ -30,7 +30,9 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
   if (gate) return <GateRow gate={gate} content={content} />
   if (!streaming && !isError && parseEngineJson(content)) return <EngineMetaRow content={content} />
 
-  const retry = canRetry ? onRetry : undefined
+  // Only what the agent has said can be asked for again, or judged.
+  const isAside = originOf(msg) === 'aside'
+  const retry = canRetry && !isAside ? onRetry : undefined
   const context = content.length > CONTEXT_LENGTH ? `${content.slice(0, CONTEXT_LENGTH)}…` : content
   return (
     <article className="reply-row">
@@ -55,7 +57,7 @@ export function AssistantRow({ msg, canRetry, onRetry, turnStart }: Props) {
           onCopy={() => copy(content)}
           copied={copied}
           onRetry={retry}
-          feedbackContext={isError || streaming ? undefined : context}
+          feedbackContext={isError || streaming || isAside ? undefined : context}
           model={model}
           time={time}
         />

@@ -42,12 +42,13 @@ export function ContextLens({ close }: { close(): void }) {
   const t = useT()
   const text = useText()
   const digits = useNumerals()
+  const count = useCount()
   const figures = useAppStore(useShallow(contextFigures))
   const { provider, model } = useAppStore((s) => s.settings.model)
   const chooseModel = useModelPicker()
   const { fill, window, percent, isWindowEstimated, isApproximate, source } = figures
-  const used = about(isApproximate) + digits(fill)
-  const size = about(isWindowEstimated) + digits(window)
+  const used = about(isApproximate) + count(fill)
+  const size = about(isWindowEstimated) + count(window)
   const share = percent === null ? null : `${about(isApproximate)}${digits(percent.toFixed(1))}%`
 
   function change(): void {
@@ -81,7 +82,7 @@ export function ContextLens({ close }: { close(): void }) {
         {share && (
           <Line name={t('sb.ring.remaining')}>
             {about(isApproximate)}
-            {digits(remainingTokens(fill, window))}
+            {count(remainingTokens(fill, window))}
           </Line>
         )}
         <SessionLines />
@@ -90,6 +91,12 @@ export function ContextLens({ close }: { close(): void }) {
       <Actions close={close} figures={figures} />
     </>
   )
+}
+
+/** Writes "51,300". */
+function useCount(): (tokens: number) => string {
+  const digits = useNumerals()
+  return (tokens) => digits(tokens.toLocaleString('en'))
 }
 
 const about = (isEstimate: boolean): string => (isEstimate ? '≈' : '')
@@ -123,11 +130,12 @@ function Note({ isStreaming, isWindowEstimated, window }: ContextFigures) {
 /** The parts of the fill, as wide as their share of the window. */
 function Segments() {
   const t = useT()
-  const digits = useNumerals()
+  const count = useCount()
   const { fill, window } = useAppStore(useShallow(contextFigures))
   const usage = useAppStore((s) => s.lastTurnUsage)
   const parts = usageBreakdown(usage, fill)
-  const [read, written] = [usage?.cacheReadTokens, usage?.cacheCreationTokens].map(nonNegativeNumber)
+  const read = nonNegativeNumber(usage?.cacheReadTokens)
+  const written = nonNegativeNumber(usage?.cacheCreationTokens)
   const legend = [
     ['cacheRead', read],
     ['cacheWrite', written],
@@ -144,11 +152,11 @@ function Segments() {
             ),
         )}
       </div>
-      {(read || written) && (
+      {read + written > 0 && (
         <ul className="lens-legend">
           {legend.map(([part, tokens]) => (
             <li key={part} data-part={part}>
-              {t(`sb.ring.${part}`)} <span dir="ltr">{digits(tokens)}</span>
+              {t(`sb.ring.${part}`)} <span dir="ltr">{count(tokens)}</span>
             </li>
           ))}
         </ul>
@@ -160,10 +168,10 @@ function Segments() {
 /** What the whole conversation has used. */
 function SessionLines() {
   const t = useT()
-  const digits = useNumerals()
+  const count = useCount()
   const session = useAppStore((s) => s.sessionUsage)
   const isGuess = useIsSessionEstimated()
-  const total = about(isGuess) + digits(usageTotalTokens(session))
+  const total = about(isGuess) + count(usageTotalTokens(session))
   return (
     <>
       <Line name={t('sb.ring.total')}>{total}</Line>

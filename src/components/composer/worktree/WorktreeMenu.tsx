@@ -1,5 +1,5 @@
 import { FolderTree, GitBranch, Plus } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { WorktreeInfo } from '../../../../shared/workspace/git.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useT, useText } from '../../../hooks/useT.ts'
@@ -18,14 +18,8 @@ export function WorktreeMenu({ close }: { close(): void }) {
   const workspace = useAppStore((s) => s.workspace)
   const pinned = useAppStore((s) => s.session?.worktree?.name)
   const [isNaming, setNaming] = useState(false)
-  const { data, loading } = useLoad(() => ask('worktreeList', workspace), [workspace])
-  const found = Array.isArray(data) ? data : null
-  useEffect(() => {
-    if (found && pinned && !found.some(({ name }) => name === pinned)) void unpinMissing(pinned)
-  }, [found, pinned])
-
-  // The list begins with the open folder itself, which has its row already.
-  const worktrees = (found ?? []).filter(({ path }) => path !== workspace)
+  const { data, loading } = useLoad(() => listWorktrees(workspace), [workspace])
+  const worktrees = data ?? []
   const choose = (name: string) => {
     close()
     void useAppStore.getState().setSessionWorktree(name)
@@ -98,9 +92,19 @@ const Place = ({ icon, name, more, isChosen, onChoose }: PlaceProps) => (
 /** With a star while it holds changes. */
 const branchOf = ({ branch, dirty }: WorktreeInfo): string => (dirty ? `${branch} · *` : branch)
 
-/** Its folder is gone, and the conversation would work nowhere. */
+/** Without the open folder, which has its own row. A conversation whose worktree is gone comes back to that. */
+async function listWorktrees(workspace: string): Promise<WorktreeInfo[]> {
+  const pinned = useAppStore.getState().session?.worktree
+  const found: unknown = await ask('worktreeList', workspace)
+  const worktrees: WorktreeInfo[] = Array.isArray(found) ? found : []
+  if (pinned && Array.isArray(found) && !worktrees.some(({ name }) => name === pinned.name))
+    await unpinMissing(pinned.name)
+  return worktrees.filter(({ path }) => path !== workspace)
+}
+
 async function unpinMissing(name: string): Promise<void> {
-  const { now, setSessionWorktree } = useAppStore.getState()
+  const { now, session, setSessionWorktree } = useAppStore.getState()
+  if (session?.worktree?.name !== name) return
   await setSessionWorktree('')
   tell(
     now,

@@ -17,8 +17,8 @@ export function Figure({ label, caption, className, children }: FigureProps) {
   return (
     <figure ref={watch} className={classes('figure', isSeen && 'is-seen', className)} aria-label={label}>
       {caption && (
-        <figcaption className="eyebrow" dir="auto">
-          {caption}
+        <figcaption className="eyebrow">
+          <bdi>{caption}</bdi>
         </figcaption>
       )}
       {children}

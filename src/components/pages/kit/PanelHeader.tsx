@@ -18,12 +18,18 @@ export function PanelHeader({ eyebrow, title, description, meta, toolbar, action
     <header className="page-head">
       <div className="page-head-texts">
         {eyebrow && (
-          <div className="eyebrow" dir="auto">
-            {eyebrow}
+          <div className="eyebrow">
+            <bdi>{eyebrow}</bdi>
           </div>
         )}
-        <h2 dir="auto">{title}</h2>
-        {description && <p dir="auto">{description}</p>}
+        <h2>
+          <bdi>{title}</bdi>
+        </h2>
+        {description && (
+          <p>
+            <bdi>{description}</bdi>
+          </p>
+        )}
         {meta && <div className="page-head-meta">{meta}</div>}
       </div>
       {(toolbar || actions) && (

@@ -5,28 +5,34 @@ import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { classes } from '../../ui/classes.ts'
 
-interface SearchFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
+interface SearchFieldProps
+  extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onFocus' | 'onBlur'> {
   value: string
   onChange: (value: string) => void
   /** Its name, and what it says while it is empty unless there is a `placeholder`. */
   label: string
+  /** For a field whose clearing takes more with it than its text. */
+  onClear?: () => void
 }
 
 /** A field for a query or a filter. Escape empties it, and only then reaches whatever else it would close. */
-export function SearchField({ value, onChange, label, className, ...others }: SearchFieldProps) {
+export function SearchField({
+  value,
+  onChange,
+  label,
+  onClear = () => onChange(''),
+  className,
+  ...others
+}: SearchFieldProps) {
   const clear = useText()({ en: 'Clear', ar: 'مسح' })
   const [hasFocus, setHasFocus] = useState(false)
   useKeyLayer(hasFocus && value !== '', ({ key }) => {
     if (key !== 'Escape') return undefined
-    onChange('')
+    onClear()
     return 'take'
   })
   return (
-    <search
-      className={classes('search-field', className)}
-      onFocus={() => setHasFocus(true)}
-      onBlur={() => setHasFocus(false)}
-    >
+    <div className={classes('search-field', className)}>
       <Search size={14} aria-hidden />
       <input
         className="input"
@@ -36,6 +42,8 @@ export function SearchField({ value, onChange, label, className, ...others }: Se
         placeholder={label}
         {...others}
         value={value}
+        onFocus={() => setHasFocus(true)}
+        onBlur={() => setHasFocus(false)}
         onChange={({ target }) => onChange(target.value)}
       />
       {value && (
@@ -44,11 +52,11 @@ export function SearchField({ value, onChange, label, className, ...others }: Se
           title={clear}
           // The field keeps the focus, for the next query.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => onChange('')}
+          onClick={onClear}
         >
           <X size={13} aria-hidden />
         </IconButton>
       )}
-    </search>
+    </div>
   )
 }

@@ -49,7 +49,6 @@ test('figures show when they are known, and warn above their limit', async () =>
     appMetrics: () => ({ cpuPercent: 60.4, memoryMB: 411.6 }),
     metricsHonesty: () => ({ falseDone: { claimed: 0, falseDone: 0, rate: 0 } }),
     mcpServersGet: () => Promise.reject(new Error('no')),
-    modelInfo: () => ({ contextWindow: 200_000, ctxEstimated: true }),
   })
   render(<StatusBar />)
   await answers()
@@ -58,5 +57,4 @@ test('figures show when they are known, and warn above their limit', async () =>
     className: expect.stringContaining('is-warn'),
   })
   expect(screen.queryByText(/FD|MCP/)).toBeNull()
-  expect(getState()).toMatchObject({ ctxWindow: 200_000, ctxWindowEstimated: true })
 })

@@ -1,4 +1,4 @@
-import { join, relative } from 'node:path'
+import { relative } from 'node:path'
 import { messageOf } from '../../../../../shared/base/messageOf.ts'
 import { platform } from '../../../../platform/index.ts'
 import { logLine } from '../../../../services/log/log.ts'
@@ -6,7 +6,7 @@ import type { ClaimAudit } from '../../../gates/claims.ts'
 import type { FakeTestReport } from '../../../gates/fakeTests/sweep.ts'
 import { falseDoneStats, recordFalseDone } from '../../../gates/falseDone.ts'
 import type { MutationReport } from '../../../gates/mutation/verdict.ts'
-import { buildProofPackage, saveProofPackage } from '../../../gates/proof/build.ts'
+import { buildProofPackage, proofsFolder, saveProofPackage } from '../../../gates/proof/build.ts'
 import { loadSigningKey } from '../../../gates/proof/key.ts'
 import { proofToMarkdown } from '../../../gates/proof/markdown.ts'
 import type { ProofEvidence, ProofGates } from '../../../gates/proof/package.ts'
@@ -36,7 +36,6 @@ export async function seal({ run, critic }: Work, findings: Findings): Promise<v
   const votes = votesOf(findings)
   const verdict = verdictOf({ ...votes, hasActed: flags.wrote || evidence.commandsRun.length > 0 })
   try {
-    const userData = platform().paths.userData()
     const input = {
       ...evidenceOf(run, findings),
       critic: critic ?? null,
@@ -47,8 +46,8 @@ export async function seal({ run, critic }: Work, findings: Findings): Promise<v
       beforeHashes: gates.beforeHashes,
       touchedFiles: [...gates.beforeHashes.keys()],
     }
-    const proof = await buildProofPackage(input, loadSigningKey(userData))
-    const file = await saveProofPackage(proof, join(userData, 'proofs'))
+    const proof = await buildProofPackage(input, loadSigningKey(platform().paths.userData()))
+    const file = await saveProofPackage(proof, proofsFolder())
     sink.emit({ type: 'proof_package', id: proof.id, file, verdict, markdown: proofToMarkdown(proof) })
 
     const claimedSuccess = CLAIMS_DONE_RE.test(findings.answer)

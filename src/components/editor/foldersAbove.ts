@@ -1,0 +1,9 @@
+import { pathRelativeTo } from '../../lib/paths.ts'
+
+/** The folders between the workspace and the file, each by its whole path. None for a file that lies elsewhere. */
+export function foldersAbove(path: string, workspace: string): string[] {
+  const below = pathRelativeTo(path, workspace)
+  if (below === path) return []
+  const start = path.length - below.length
+  return [...below.matchAll(/[/\\]+/g)].map(({ index }) => path.slice(0, start + index))
+}

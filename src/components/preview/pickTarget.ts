@@ -1,0 +1,40 @@
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { PreviewAutoTarget } from '../../store/state/workspace.ts'
+
+/** Something in the workspace that can be looked at. */
+export interface PreviewTarget {
+  kind: 'dev' | 'static' | 'file' | 'artifact'
+  label: string
+  /** The folder to serve, or the file itself. */
+  dir?: string
+  /** What runs a development server; npm without one. */
+  runtime?: 'python' | 'custom' | 'go'
+}
+
+const KINDS = ['dev', 'static', 'file', 'artifact'] as const
+const RUNTIMES = ['python', 'custom', 'go'] as const
+
+export function parsePreviewTarget(value: unknown): PreviewTarget | null {
+  if (!isRecord(value)) return null
+  const kind = KINDS.find((one) => one === value.kind)
+  const runtime = RUNTIMES.find((one) => one === value.runtime)
+  const { label, dir } = value
+  if (!kind || typeof label !== 'string' || !label) return null
+  return { kind, label, ...(typeof dir === 'string' && { dir }), ...(runtime && { runtime }) }
+}
+
+export const previewTargets = (answer: unknown): PreviewTarget[] =>
+  (Array.isArray(answer) ? answer : []).map(parsePreviewTarget).filter((target) => target !== null)
+
+/** What the agent means, among the targets that there are. */
+export function pickTarget(
+  { kind, dir, runtime = 'npm' }: PreviewAutoTarget,
+  targets: readonly PreviewTarget[],
+): PreviewTarget | undefined {
+  const wanted = {
+    dev: [(one: PreviewTarget) => one.kind === 'dev' && (one.runtime ?? 'npm') === runtime],
+    artifact: [(one: PreviewTarget) => dir !== undefined && one.dir === dir],
+    static: [(one: PreviewTarget) => one.kind === 'file', (one: PreviewTarget) => one.kind === 'static'],
+  }[kind]
+  return wanted.map((fits) => targets.find(fits)).find(Boolean) ?? targets[0]
+}

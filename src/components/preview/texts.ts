@@ -1,0 +1,4 @@
+import { addTexts } from '../../i18n/dictionary.ts'
+import preview from '../../i18n/tables/preview.json'
+
+addTexts(preview)

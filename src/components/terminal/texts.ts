@@ -1,0 +1,4 @@
+import { addTexts } from '../../i18n/dictionary.ts'
+import terminal from '../../i18n/tables/terminal.json'
+
+addTexts(terminal)
