@@ -1,21 +1,29 @@
 import { defineConfig } from 'vite'
 import { define } from './vite.shared.ts'
 
-const ENTRIES = { index: 'main/index.ts', cli: 'main/entries/cli/index.ts' }
+/** Each mode is a build of its own, named by its folder in `dist/`. */
+const ENTRIES = {
+  main: { index: 'main/index.ts' },
+  cli: { index: 'main/entries/cli/index.ts' },
+  code: { thread: 'main/agent/code/index/thread.ts' },
+} as const
 
-/** The main half, with every package inside. `--mode cli` builds the command line. */
+/** The main half, with every package inside. `--mode cli` builds the command line, `--mode code` what runs beside both. */
 export default defineConfig(({ mode }) => {
-  const entry = mode === 'cli' ? 'cli' : 'index'
+  const build = mode === 'cli' || mode === 'code' ? mode : 'main'
   return {
     define,
     ssr: { noExternal: true },
     build: {
-      ssr: ENTRIES[entry],
-      outDir: `dist/${entry === 'cli' ? 'cli' : 'main'}`,
+      ssr: true,
+      outDir: `dist/${build}`,
       emptyOutDir: true,
       target: 'node20',
       sourcemap: true,
-      rolldownOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name].js' } },
+      rolldownOptions: {
+        input: ENTRIES[build],
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+      },
     },
   }
 })

@@ -47,6 +47,7 @@ const QUIT: Step[] = [
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
   // Behind the run, which could start others.
   ['background processes', async () => (await answers()).stopAll()],
+  ['code', async () => (await answers()).stopCode()],
   ['terminals', async () => (await answers()).disposeAll()],
 ]
 

@@ -10,7 +10,7 @@ import { parseSync } from 'vite'
 const MAIN_HALF = [
   ['shared'],
   ['main/platform'],
-  ['main/services/*'],
+  ['main/services/*', 'main/services/net'],
   ['main/services/log'],
   ['main/services/files'],
   [
@@ -35,6 +35,7 @@ const MAIN_HALF = [
     'main/services/profile.ts',
     'main/services/securityStatus.ts',
   ],
+  ['main/services/preview'],
   ['main/agent/providers', 'main/agent/engine/records'],
   ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/gates'],
   [
@@ -43,7 +44,7 @@ const MAIN_HALF = [
     'main/agent/engine/hooks',
     'main/agent/engine/*',
   ],
-  ['main/agent/toolkit'],
+  ['main/agent/toolkit', 'main/agent/rpc'],
   ['main/agent/code', 'main/agent/mcp', 'main/agent/web', 'main/agent/documents'],
   ['main/agent/tools'],
   ['main/agent/engine'],

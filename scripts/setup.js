@@ -35,6 +35,12 @@ const BUILDS = [
   },
   { name: 'main', config: 'vite.main.config.ts', mode: 'main', from: ['main', 'shared', 'resources'] },
   { name: 'cli', config: 'vite.main.config.ts', mode: 'cli', from: ['main', 'shared', 'resources'] },
+  {
+    name: 'code',
+    config: 'vite.main.config.ts',
+    mode: 'code',
+    from: ['main/agent/code', 'main/services', 'shared'],
+  },
 ]
 
 /** Builds the parts whose sources have changed since the last build. */

@@ -1,7 +1,11 @@
 import { messageOf } from '../../shared/base/messageOf.ts'
 import type { Session } from './chromium/cdp.ts'
+import { FRAME_CHANNELS } from './frame/previewFrame.ts'
 import { toProgram } from './origin.ts'
 import bridgeScript from './page/bridge.js?raw'
+import keysScript from './page/keys.js?raw'
+import previewFrameScript from './page/previewFrame.js?raw'
+import { pageScript } from './pageScript.ts'
 import type { RequestHandler, Sender, WindowOptions } from './types.ts'
 
 /** What the page's script reports besides requests. */
@@ -37,7 +41,7 @@ export function openBridge(
   session: Session,
   mainFrame: string,
   { bridge, accelerators }: WindowOptions,
-  handlers: ReadonlyMap<string, RequestHandler>,
+  handlers: Pick<ReadonlyMap<string, RequestHandler>, 'get'>,
   notes: PageNotes,
   pageLeft: () => void,
 ): BridgeTransport {
@@ -71,7 +75,11 @@ export function openBridge(
     filePathChannel: FILE_PATH,
     accelerators: Object.keys(accelerators),
   }
-  const source = `(() => {${bridgeScript.replace('export ', '')}\ninstallBridge(${JSON.stringify(options)})})()`
+  const source = pageScript(
+    [keysScript, bridgeScript, previewFrameScript],
+    `const transport = installBridge(${JSON.stringify(options)})
+    if (transport) definePreviewFrame(transport, ${JSON.stringify(FRAME_CHANNELS)})`,
+  )
   session.tell('Runtime.addBinding', { name: BINDING })
   const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {})
 

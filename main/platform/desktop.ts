@@ -5,6 +5,7 @@ import { withTimeout } from '../../shared/base/async.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import { findBrowser } from './chromium/find.js'
 import { addHandler } from './headless.ts'
+import { hiddenBrowser } from './hidden/browser.ts'
 import { singleInstance } from './instance.ts'
 import { pageDialogs } from './pageDialogs.ts'
 import { commonPaths } from './paths.ts'
@@ -33,6 +34,7 @@ export function createDesktopPlatform(log: Log): Platform {
 
   const openWindowNow = () => (window?.isDestroyed() === false ? window : null)
   const plain = pageDialogs(openWindowNow)
+  const hidden = hiddenBrowser(findBrowser, () => join(userData, 'agent-browser'))
 
   /** Without a program for dialogs the window asks by itself. What fails there too counts as cancelled. */
   async function attempt<T>(dialog: Promise<T>, instead: () => Promise<T>, cancelled: T): Promise<T> {
@@ -76,7 +78,8 @@ export function createDesktopPlatform(log: Log): Platform {
     for (const { begins } of quitSteps) void guarded(begins)
     // First the page: what it says last goes to the disk, and a run that ends behind it leaves no word in it.
     await window?.leave()
-    const stopped = Promise.all([browserEnded, ...quitSteps.map(({ stops }) => guarded(stops))])
+    const ended = [browserEnded, hidden.end()]
+    const stopped = Promise.all([...ended, ...quitSteps.map(({ stops }) => guarded(stops))])
     await withTimeout(stopped, QUIT_MS, 'TIMEOUT').catch(() => log('warn', 'desktop', 'quit took too long'))
     process.exit(0)
   }
@@ -90,7 +93,10 @@ export function createDesktopPlatform(log: Log): Platform {
   }
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
-  process.on('exit', () => window?.kill())
+  process.on('exit', () => {
+    window?.kill()
+    hidden.kill()
+  })
 
   return {
     paths: { ...commonPaths, userData: () => userData },
@@ -137,7 +143,8 @@ export function createDesktopPlatform(log: Log): Platform {
     openPath: system.open,
     reveal: system.reveal,
     trash: system.trash,
-    canOpenPages: () => false,
+    canOpenPages: () => true,
+    openPage: hidden.open,
     ...systemSurroundings(system, openWindowNow, log),
     relaunch() {
       // At the very end: the next launch must not find this one still there.

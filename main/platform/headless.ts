@@ -48,6 +48,9 @@ export function createHeadlessPlatform(): HeadlessPlatform {
     reveal: async () => NO_DESKTOP,
     trash: async () => NO_DESKTOP,
     canOpenPages: () => false,
+    openPage: async () => {
+      throw new Error('NO_DESKTOP')
+    },
     ...noSurroundings,
   }
 }

@@ -1,4 +1,5 @@
 import type { Session } from './chromium/cdp.ts'
+import { isAnswer } from './frame/documents.ts'
 import { isPageAddress } from './origin.ts'
 
 interface Ways {
@@ -13,8 +14,10 @@ interface Ways {
  * gone: such a request ends on its way out, before the page has been left.
  */
 export function keepPage(root: Session, session: Session, mainFrame: string, ways: Ways): void {
-  root.on('Fetch.requestPaused', ({ requestId, request: { url }, frameId }) => {
-    if (isPageAddress(url)) return
+  root.on('Fetch.requestPaused', (paused) => {
+    const { requestId, request, frameId } = paused
+    const { url } = request
+    if (isPageAddress(url) || isAnswer(paused)) return
     if (frameId !== mainFrame || ways.belongs(url)) return root.tell('Fetch.continueRequest', { requestId })
     root.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     ways.openElsewhere(url)

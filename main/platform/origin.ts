@@ -1,4 +1,6 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts'
 import type { Session } from './chromium/cdp.ts'
+import { isAnswer } from './frame/documents.ts'
 import type { Log, PageAnswer, PageHandler } from './types.ts'
 
 /**
@@ -36,10 +38,12 @@ export function answerRequests(
   handler: () => PageHandler | undefined,
   log: Log,
 ): void {
-  browser.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
-    if (!isPageAddress(request.url)) return
-    if (resourceType === 'Document' && frameId !== mainFrame) {
-      log('warn', 'security', `blocked a frame of the page's own address: ${request.url.slice(0, 120)}`)
+  browser.on('Fetch.requestPaused', async (paused) => {
+    const { requestId, request, frameId } = paused
+    if (!isPageAddress(request.url) || isAnswer(paused)) return
+    // A page in the preview would read the user's files. Workers of the window carry its own id.
+    if (frameId !== mainFrame) {
+      log('warn', 'security', `blocked a frame that asked for ${request.url.slice(0, 120)}`)
       return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     }
     const { status, headers, body } = await answer(handler(), toProgram(request.url))
@@ -55,10 +59,11 @@ export function answerRequests(
       body: Buffer.from(body).toString('base64'),
     })
   })
-  // Other documents are caught for `keepPage`.
-  const patterns = [
+  // Other documents are caught for `keepPage`, and once more on their way back for `readDocuments`.
+  const patterns: Protocol.Fetch.RequestPattern[] = [
     { urlPattern: `${PAGE_ORIGIN}/*` },
-    { urlPattern: '*', resourceType: 'Document' as const },
+    { urlPattern: '*', resourceType: 'Document' },
+    { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
   ]
   browser.tell('Fetch.enable', { patterns })
 }

@@ -1,5 +1,7 @@
+import type { HiddenPage, PageOptions, PageReports } from './hidden/types.ts'
 import type { Surroundings } from './surroundings.ts'
 
+export type * from './hidden/types.ts'
 export type * from './surroundings.ts'
 
 /** What an operation of the desktop returns when it may fail: it never throws. */
@@ -218,4 +220,6 @@ export interface Platform extends Surroundings {
   trash(path: string): Promise<Done>
   /** Whether hidden pages can be opened, to look at a page or to print it. */
   canOpenPages(): boolean
+  /** They share one browser, which starts with the first, and so their cookies. */
+  openPage(options: PageOptions, reports?: PageReports): Promise<HiddenPage>
 }

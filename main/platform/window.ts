@@ -1,9 +1,11 @@
 import { withTimeout } from '../../shared/base/async.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import { type BridgeTransport, openBridge } from './bridge.ts'
-import type { Session } from './chromium/cdp.ts'
+import type { Connection, Session } from './chromium/cdp.ts'
+import { errorCodeOf } from './chromium/netCodes.ts'
 import { type Browser, startBrowser } from './chromium/process.ts'
 import { prepareProfile } from './chromium/profile.ts'
+import { FRAME_CHANNELS, previewFrames } from './frame/previewFrame.ts'
 import { keepPage } from './keepPage.ts'
 import { answerRequests, hasOrigin, PAGE_ORIGIN, toBrowser, toProgram } from './origin.ts'
 import type { SystemSurroundings } from './system/types.ts'
@@ -135,7 +137,7 @@ export function openWindow(
       await host.browserDied()
       closed()
     })
-    return furnish(root, opened.session, opened.id)
+    return furnish(connection, opened.session, opened.id)
   }
 
   /** Not a word of `closed`: the program would end before the user has read why. */
@@ -146,7 +148,8 @@ export function openWindow(
   }
 
   /** Everything here goes out in one go, ahead of the first page. */
-  function furnish(root: Session, session: Session, id: string): Page {
+  function furnish(connection: Connection, session: Session, id: string): Page {
+    const root = connection.browser
     session.tell('Page.enable')
     session.tell('Runtime.enable')
     session.tell('Log.enable')
@@ -162,11 +165,19 @@ export function openWindow(
     reportPage(session, id, events)
     const watching = watchWindow(session, options, events)
     watch = watching
+    const frames = previewFrames({
+      connection,
+      session,
+      mainFrame: id,
+      accelerators: Object.keys(options.accelerators),
+      tell: (message) => bridge?.push(FRAME_CHANNELS.told, message),
+      log: host.log,
+    })
     bridge = openBridge(
       session,
       id,
       options,
-      host.handlers,
+      { get: (channel) => (channel === FRAME_CHANNELS.asked ? frames : host.handlers.get(channel)) },
       {
         menu: (key) => events.menu(options.accelerators[key] ?? ''),
         open: openElsewhere,
@@ -222,7 +233,7 @@ export function openWindow(
       // "Aborted" means that another page was asked for meanwhile.
       if (!errorText || errorText === 'net::ERR_ABORTED') return
       const description = errorText.replace('net::', '')
-      events.loadFailed({ code: NET_CODES[description] ?? -2, description, url })
+      events.loadFailed({ code: errorCodeOf(description), description, url })
     })
   }
 
@@ -263,7 +274,11 @@ export function openWindow(
     hide() {
       if (hidden) return
       hidden = true
-      place('hideWindow', () => setState('minimized'))
+      place('hideWindow', () => {
+        // Then it waits in the list of windows, from where the user may take it back without us.
+        hidden = false
+        setState('minimized')
+      })
     },
     focus: () => place('showWindow', bringToFront),
     centre: () => withPage(({ session }) => centre(session)),
@@ -287,7 +302,8 @@ export function openWindow(
         minimized: state === 'minimized',
         maximized: state === 'maximized',
         visible: !hidden,
-        focused,
+        // A page whose window was taken away still believes that it has the focus.
+        focused: focused && !hidden,
       }
     },
     async evaluate(expression, asGesture = false) {
@@ -327,14 +343,3 @@ function windowArgs({ width, height, position }: WindowOptions): string[] {
 
 /** The live preview and the page's own connections go to local servers; voice input needs the microphone. */
 const GRANTED = ['local-network-access', 'loopback-network', 'local-network', 'microphone', 'camera']
-
-/** The codes that users find explained. */
-const NET_CODES: Record<string, number> = {
-  ERR_FILE_NOT_FOUND: -6,
-  ERR_TIMED_OUT: -7,
-  ERR_CONNECTION_RESET: -101,
-  ERR_CONNECTION_REFUSED: -102,
-  ERR_NAME_NOT_RESOLVED: -105,
-  ERR_INTERNET_DISCONNECTED: -106,
-  ERR_EMPTY_RESPONSE: -324,
-}

@@ -1,8 +1,8 @@
-import { format } from 'node:util'
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts'
 import type { Session } from './chromium/cdp.ts'
+import { hearConsole } from './chromium/console.ts'
 import { toProgram } from './origin.ts'
-import type { ConsoleMessage, WindowEvents } from './types.ts'
+import type { WindowEvents } from './types.ts'
 
 /** Turns what the browser reports of the page into the window's events. */
 export function reportPage(session: Session, mainFrame: string, events: WindowEvents): void {
@@ -39,39 +39,9 @@ export function reportPage(session: Session, mainFrame: string, events: WindowEv
       session.tell('Page.handleJavaScriptDialog', { accept: leaving || events.closeAsked() })
   })
 
-  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
-    const frame = stackTrace?.callFrames[0]
-    events.console({
-      level: type === 'error' || type === 'assert' ? 'error' : type === 'warning' ? 'warn' : 'info',
-      text: format(...args.map((arg) => arg.value ?? arg.description ?? arg.unserializableValue ?? arg.type)),
-      source: toProgram(frame?.url ?? ''),
-      line: (frame?.lineNumber ?? -1) + 1,
-    })
-  })
-  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
-    const what = exception?.description ?? exception?.value ?? ''
-    events.console({
-      level: 'error',
-      text: `${text} ${what}`,
-      source: toProgram(url ?? ''),
-      line: lineNumber + 1,
-    })
-  })
-  session.on('Log.entryAdded', ({ entry: { level, text, url, lineNumber } }) => {
-    events.console({
-      level: LEVELS[level],
-      text,
-      source: toProgram(url ?? ''),
-      line: (lineNumber ?? -1) + 1,
-    })
-  })
-}
-
-const LEVELS: Record<Protocol.Log.LogEntry['level'], ConsoleMessage['level']> = {
-  error: 'error',
-  warning: 'warn',
-  info: 'info',
-  verbose: 'info',
+  hearConsole(session, ({ level, text, source, line }) =>
+    events.console({ level, text, source: toProgram(source), line }),
+  )
 }
 
 /** Closes whatever else the browser opens, such as a link's "open in new tab", and hands on its address. */

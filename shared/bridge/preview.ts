@@ -1,9 +1,9 @@
-import type { PreviewStatus } from '../workspace/preview.ts'
+import type { PreviewStatus, PreviewTarget } from '../workspace/preview.ts'
 import { type Reply, request } from './member.ts'
 
 /** The live preview, and the pages that the agent has open. */
 export const PREVIEW = {
-  previewScan: request<() => unknown>('plm:preview:scan'),
+  previewScan: request<() => number[]>('plm:preview:scan'),
   previewStaticStart:
     request<(folder: string) => Reply<{ url: string; root: string }>>('plm:preview:staticStart'),
   previewStaticStop: request<() => { ok: true }>('plm:preview:staticStop'),
@@ -11,7 +11,7 @@ export const PREVIEW = {
     request<(workspace: string, runtime?: string) => Reply<{ script: string }>>('plm:preview:devStart'),
   previewDevStop: request<() => { ok: true }>('plm:preview:devStop'),
   previewStatus: request<() => PreviewStatus>('plm:preview:status'),
-  previewTargets: request<(workspace: string) => unknown>('plm:preview:targets'),
+  previewTargets: request<(workspace: string) => PreviewTarget[]>('plm:preview:targets'),
   browserState: request<(sessionId?: string) => unknown>('plm:browser:state'),
   browserClose: request<(sessionId?: string) => { ok: true }>('plm:browser:close'),
   browserTabs: request<(sessionId?: string) => unknown>('plm:browser:tabs'),

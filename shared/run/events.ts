@@ -31,6 +31,8 @@ type StreamEvent =
   | { type: 'answering'; provider: string; model: string }
   | { type: 'error'; message: string; code?: FailureCode }
   | { type: 'aborted' }
+  /** What the user has typed was a word to the program: no model has read it, and none shall. */
+  | { type: 'command_answered' }
   | { type: 'message_end'; usage: RunUsage; stopReason: string; thinkMs?: number }
   | ({ type: 'task_report' } & TaskReport)
   | { type: 'turn_end' }
@@ -67,11 +69,15 @@ export interface ApprovalRequestEvent {
   payload: Record<string, unknown>
 }
 
+/** Why the user is asked in every mode: what is written starts programs later, or is the policy for commands. */
+export type AskReason = 'programs' | 'policy'
+
 /** What an answer to a request would mean. The gate puts it into the payload, beside what is asked for. */
 export interface ApprovalTerms {
   /** No rule can stand in for the user the next time. */
   onceOnly?: boolean
   isDangerous?: boolean
+  reason?: AskReason
   /** The rules that "always" and "never" keep for a command, as the user may edit them: `git status`. */
   scope?: string
 }

@@ -2,7 +2,7 @@ import type { MCPServerConfig } from '../mcp.ts'
 import type { ProviderCredentials } from '../models/info.ts'
 import type { ModelConfig, ProviderId } from '../models/providers.ts'
 import type { ChatMessage } from '../session.ts'
-import type { AgentEvent } from './events.ts'
+import type { AgentEvent, AskReason } from './events.ts'
 import type { PermissionDecisionAction, PermissionMode, TaskMode } from './vocabulary.ts'
 
 export type RunTask = 'chat' | 'init' | 'compact'
@@ -53,6 +53,7 @@ export interface ApprovalRequest {
   writes?: readonly string[]
   /** Asks the user in every mode, full access included. */
   force?: boolean
+  reason?: AskReason
 }
 
 export interface ApprovalPayload {

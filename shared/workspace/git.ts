@@ -81,13 +81,14 @@ export type CheckpointKind = 'shadow' | 'files'
 
 export interface CheckpointManifest extends CheckpointEntry {
   root: string
+  /** What is copied; beside a commit, the files that git would give back in another form, as with other line ends. */
   files: string[]
   kind: CheckpointKind
   commit?: string
   ref?: string
   /** The tree of what was staged; absent when it could not be kept, as in a merge with conflicts. */
   staged?: string
-  /** What a restore cannot bring back: repositories inside the workspace, and files too large to be kept. */
+  /** What a restore cannot bring back: repositories inside the workspace, output of tools, and what is too large. */
   uncovered?: string[]
   sessionId?: string
 }

@@ -31,3 +31,16 @@ export type PreviewEvent =
       error?: string
     }
   | { kind: 'watch'; path: string; ws: string }
+
+/** Something in a workspace that can be looked at. */
+export interface PreviewTarget {
+  /** What has to be started for it: the project's own server, or ours for a folder, a page or any other file. */
+  kind: 'dev' | 'static' | 'file' | 'artifact'
+  label: string
+  /** The folder to serve, or the file itself; for a development server the workspace. */
+  dir: string
+  /** What runs the development server; npm without one. */
+  runtime?: Exclude<DevRuntime, 'npm'>
+}
+
+export type DevRuntime = 'npm' | 'python' | 'go' | 'custom'

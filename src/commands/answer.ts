@@ -9,14 +9,17 @@ addTexts(answers)
 // Commands take a while, and answer in the conversation that they were typed in. Nobody is followed into another one.
 export const isStillHere = ({ session, now }: AppStore): boolean => now().session?.id === session?.id
 
-/** Says something about the work. The model reads it with the conversation. */
+/**
+ * Says something about the work. The model reads it with the conversation. Tests that fail are such an answer too: the
+ * tag "error" would call it a broken request, and keep it from the model.
+ */
 export function reply(store: AppStore, text: string, tag?: string): void {
   if (isStillHere(store)) store.now().appendReplyRow(text, tag)
 }
 
 /** The same, and as a notice. */
-export function replyAndNotify(store: AppStore, text: string, tag = 'system-status'): void {
-  reply(store, text, tag)
+export function replyAndNotify(store: AppStore, text: string): void {
+  reply(store, text, 'system-status')
   store.now().notify(text)
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 
 /**
  * What a layer says of a key: it takes it, and nobody else hears of it; it leaves it to the element that has the
@@ -21,13 +21,13 @@ export function pushKeyLayer(layer: KeyLayer): () => void {
   }
 }
 
-/** Keeps a layer for as long as it is active. */
+/** Keeps a layer for as long as it is active. It is there before its surface can be seen: Escape may follow at once. */
 export function useKeyLayer(active: boolean, layer: KeyLayer): void {
   const latest = useRef(layer)
-  useEffect(() => {
+  useLayoutEffect(() => {
     latest.current = layer
   })
-  useEffect(() => (active ? pushKeyLayer((event) => latest.current(event)) : undefined), [active])
+  useLayoutEffect(() => (active ? pushKeyLayer((event) => latest.current(event)) : undefined), [active])
 }
 
 function ask(event: KeyboardEvent): void {

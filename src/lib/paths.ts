@@ -9,6 +9,21 @@ export const parentPath = (path: string): string => path.split(/[/\\]/).slice(0,
 export const joinWorkspacePath = (folder: string, ...parts: string[]): string =>
   [folder.replace(/[/\\]+$/, ''), ...parts].join('/')
 
+/** A path that the user has typed: "~" at its beginning is the home folder. */
+export const fromHome = (path: string, home: string): string =>
+  path.trim().replace(/^~(?=$|[/\\])/, () => home)
+
+/** The folders that a path lies in, the nearest first. A path that begins nowhere lies in none. */
+export function foldersAbove(path: string): string[] {
+  const [root] = path.match(/^([a-z]:)?[/\\]+/i) ?? []
+  if (!root) return []
+  const names = path
+    .slice(root.length)
+    .split(/[/\\]+/)
+    .filter(Boolean)
+  return names.map((_, at) => root + names.slice(0, at).join('/')).reverse()
+}
+
 /** The path below the root; the path itself when it is not below it. */
 export function pathRelativeTo(path: string, root: string): string {
   const rest = path.slice(root.length)

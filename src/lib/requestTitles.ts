@@ -33,9 +33,15 @@ const KINDS = new Map([
 
 /** What a request is called in the user's language. */
 export function requestTitle(
-  { kind, title }: Pick<ApprovalRequestEvent, 'kind' | 'title'>,
+  {
+    kind,
+    title: asked,
+    payload,
+  }: Pick<ApprovalRequestEvent, 'kind' | 'title'> & Partial<Pick<ApprovalRequestEvent, 'payload'>>,
   isArabic: boolean,
 ): string {
+  // The page tells the reason in a line of its own.
+  const title = payload?.reason ? asked.replace(/ \([a-z ]+\)$/, '') : asked
   if (!isArabic || /\p{Script=Arabic}/u.test(title)) return title
   const plain = title.replace(/^\[subagent\] /, '')
   const arabic = TITLES.get(plain) ?? KINDS.get(kind) ?? plain

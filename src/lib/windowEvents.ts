@@ -26,6 +26,14 @@ export function sendWindowEvent<N extends Name>(name: N, ...[detail]: Rest<N>): 
   dispatchEvent(new CustomEvent(name, { detail }))
 }
 
+/** Said to a surface that is only just being opened. */
+let left: { name: Name; detail: unknown } | undefined
+
+/** For a surface that opens with it: it hears of it as soon as it listens. */
+export function leaveWindowEvent<N extends Name>(name: N, ...[detail]: Rest<N>): void {
+  left = { name, detail }
+}
+
 /** Gives back the function that ends it. */
 export function hearWindowEvent<N extends Name>(
   name: N,
@@ -33,6 +41,11 @@ export function hearWindowEvent<N extends Name>(
 ): () => void {
   const listener = (event: Event) => hear((event as CustomEvent<WindowEventDetails[N]>).detail)
   addEventListener(name, listener)
+  if (left?.name === name) {
+    const { detail } = left
+    left = undefined
+    sendWindowEvent(name, ...([detail] as Rest<N>))
+  }
   return () => removeEventListener(name, listener)
 }
 

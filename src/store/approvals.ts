@@ -66,7 +66,8 @@ function withApprovals({ diffView }: AppState, waitingApprovals: readonly Waitin
 }
 
 function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): WaitingApproval {
-  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope } = payload ?? {}
+  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope, reason } =
+    payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
     request: {
@@ -80,6 +81,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       ...(onceOnly === true && { onceOnly }),
       ...(isDangerous === true && { isDangerous }),
       ...(typeof scope === 'string' && { scope }),
+      ...((reason === 'programs' || reason === 'policy') && { reason }),
     },
     diff:
       kind === 'write' && typeof path === 'string'

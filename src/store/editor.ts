@@ -132,6 +132,7 @@ export const editorSlice: Slice<EditorActions> = (set, get) => {
       try {
         await (kind === 'file' ? ask('createFile', path, '') : ask('createDir', path))
         await get().refreshTree()
+        void get().loadGit()
         if (kind === 'file') await get().openFile(path)
       } catch {
         tell(get, 'Create failed', 'تعذّر الإنشاء')
@@ -164,6 +165,7 @@ export const editorSlice: Slice<EditorActions> = (set, get) => {
       setTabs((tabs) => tabs.map((tab) => ({ ...tab, path: now(tab.path) })))
       set((s) => ({ activeTab: s.activeTab && now(s.activeTab) }))
       await get().refreshTree()
+      void get().loadGit()
     },
   }
 

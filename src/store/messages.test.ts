@@ -45,6 +45,12 @@ test('a message sent during a run waits in the queue, below the reply that is be
   ])
 })
 
+test('a conversation is named for its first message, whatever was commanded before', async () => {
+  store().appendTyped('/commit')
+  await store().sendMessage('Fix the login')
+  expect(store().session?.title).toBe('Fix the login')
+})
+
 test('what the user says is on its way to the disk before the agent has it', async () => {
   fakeBridge.answer({ queueSend: () => 1 })
   await store().sendMessage('First')

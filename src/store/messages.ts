@@ -36,7 +36,8 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
       if (running) return queueMessage(text)
       if (command) return runTyped(command, get(), images)
       if (!session) return false
-      const isFirst = !session.messages.some(isTyped)
+      // A command such as "/commit" says nothing of what the conversation is about.
+      const isFirst = !session.messages.some((row) => isTyped(row) && !commandOf(row.content))
       const title = isFirst && !isNamed ? titleOf(shown.trim() || text || session.title) : session.title
       const messages = appendUserRow(session.messages, {
         content: text + feedbackOf(artifactComments),

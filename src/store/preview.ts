@@ -17,6 +17,8 @@ export interface PreviewActions {
   /** Serves a folder or a file; the workspace by default. */
   startStaticPreview(target?: string): Promise<void>
   startDevPreview(runtime?: string): Promise<void>
+  /** Shows that there is one to start. Its script may be the work of the run, so the user decides. */
+  offerDevPreview(runtime: string): void
   stopDevPreview(): Promise<void>
   dismissPreviewError(): void
 }
@@ -94,6 +96,13 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       }
     },
 
+    offerDevPreview(runtime) {
+      set(({ previewAuto, workspace }) => ({
+        previewOpen: true,
+        previewAuto: { seq: (previewAuto?.seq ?? 0) + 1, kind: 'dev', runtime, ws: workspace },
+      }))
+    },
+
     async stopDevPreview() {
       await bridgeCall('previewDevStop')
       await get().refreshPreviewStatus()
@@ -112,8 +121,10 @@ export function previewErrorText(error: unknown, isArabic: boolean): string {
   return translatorFor(isArabic)(key ?? 'preview.err.startFailed') + (code && ` (${code})`)
 }
 
+/** The cause of a failure stands further up than its last words. */
+const KEPT_LINES = 14
 const lastLines = ({ lines }: DevStatus): string[] =>
-  (Array.isArray(lines) ? lines : []).slice(-4).map(cleanDevLogLine).filter(Boolean)
+  (Array.isArray(lines) ? lines : []).slice(-KEPT_LINES).map(cleanDevLogLine).filter(Boolean)
 
 type Address = Partial<Pick<AppState, 'previewUrl' | 'previewWs' | 'previewSource'>>
 

@@ -153,6 +153,20 @@ test('going on sends the task that has stopped, not the last message', async () 
   expect(store().notice).toBe('The agent is busy — wait for the current run')
 })
 
+test('a word that the program has answered by itself is no message to the model', async () => {
+  await store().sendMessage('/shipp')
+  receive(
+    { type: 'sys_notice', kind: 'sys', text: 'Unknown' },
+    { type: 'command_answered' },
+    { type: 'turn_end' },
+  )
+  await store().sendMessage('Hello')
+  const typed = sent()
+    .at(-1)
+    ?.messages.filter(({ role }) => role === 'user')
+  expect(typed?.map(({ content }) => content)).toEqual(['Hello'])
+})
+
 test('after a compaction the next run reads the summary and what was said since', async () => {
   await store().sendMessage('First')
   receive({ type: 'text_delta', text: 'a' }, { type: 'turn_end' })

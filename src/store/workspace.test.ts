@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
+import { useToasts } from '../lib/toasts.ts'
 import { useAppStore } from './appStore.ts'
 import { PAGE_DEFAULT_SETTINGS } from './state.ts'
 
@@ -14,6 +15,20 @@ test('opening a folder makes it known first, lists it, and puts it in front of t
   expect(fakeBridge.called().slice(0, 2)).toEqual(['workspaceSet', 'readDir'])
   expect(store()).toMatchObject({ workspace: '/b', fileTree: tree('b'), treeLoading: false, previewUrl: '' })
   expect(store().settings.recentPaths).toEqual(['/b', '/a', '/c', '/d', '/e', '/f', '/g', '/h'])
+})
+
+test('a folder that is gone is no longer offered, and the open one stays open', async () => {
+  const recentPaths = ['/gone', '/b']
+  useAppStore.setState({
+    settings: { ...PAGE_DEFAULT_SETTINGS, recentPaths },
+    workspace: '/b',
+    previewUrl: 'http://b',
+  })
+  fakeBridge.answer({ workspaceSet: () => ({ ok: false }) })
+  await store().openWorkspace('/gone')
+  expect(store()).toMatchObject({ workspace: '/b', previewUrl: 'http://b', session: null })
+  expect(store().settings.recentPaths).toEqual(['/b'])
+  expect(useToasts.getState()[0]?.title).toBe('The folder /gone is no longer there.')
 })
 
 test('a slow folder does not overwrite the one opened after it', async () => {

@@ -42,16 +42,20 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
     },
 
     async openWorkspace(folder) {
+      if (!(await isThere(folder))) return
       const { workspace: before, session } = get()
       const hasLostIts = before === '' && session !== null && session.messages.length > 0
-      if (!(await enter(folder))) return
+      enter(folder)
       if (hasLostIts) set((s) => ({ session: s.session && { ...s.session, workspace: folder } }))
       else void get().newSession()
       await load(folder)
     },
 
     async enterWorkspace(folder) {
-      if (await enter(folder)) await load(folder)
+      // A conversation without its folder is about none, and not about the one that was open before.
+      if (!(await isThere(folder))) return set(startWorkspace())
+      enter(folder)
+      await load(folder)
     },
 
     async refreshTree() {
@@ -88,21 +92,27 @@ export const workspaceSlice: Slice<WorkspaceActions> = (set, get) => {
       return result
     },
   }
-  /** False when there is no such folder any more, or another was opened meanwhile. */
-  async function enter(folder: string): Promise<boolean> {
+
+  /**
+   * Makes the folder the workspace of the main half, which reads no other. One that is gone is no longer offered, and
+   * changes nothing else there.
+   */
+  async function isThere(folder: string): Promise<boolean> {
+    const known = await bridgeCall('workspaceSet', folder)
+    if (known?.ok !== false) return true
+    get().updateSettings({ recentPaths: recentWithout(folder) })
+    askForAnother(folder)
+    return false
+  }
+
+  function enter(folder: string): void {
     forgetPreviewWishes()
     set({ ...startWorkspace(), workspace: folder })
-    // The main half reads no folder that it does not know as the workspace.
-    const known = await bridgeCall('workspaceSet', folder)
-    if (get().workspace !== folder) return false
-    if (known?.ok === false) {
-      set(startWorkspace())
-      askForAnother(folder)
-      return false
-    }
-    const others = get().settings.recentPaths.filter((path) => path !== folder)
-    get().updateSettings({ recentPaths: [folder, ...others].slice(0, RECENT) })
-    return true
+    get().updateSettings({ recentPaths: [folder, ...recentWithout(folder)].slice(0, RECENT) })
+  }
+
+  function recentWithout(folder: string): string[] {
+    return get().settings.recentPaths.filter((path) => path !== folder)
   }
 
   async function load(folder: string): Promise<void> {

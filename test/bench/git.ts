@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { stage } from '../../main/services/git/changes.ts'
 import { status } from '../../main/services/git/status.ts'
 import { listWorktrees } from '../../main/services/git/worktrees/list.ts'
 
@@ -37,6 +38,16 @@ export default async function git() {
     const [ours, least] = [median(times.ours), median(times.bare)]
 
     for (let n = 1; n < WORKTREES; n++) await bare('worktree', 'add', '-q', `${root}-${n}`, '-b', `work${n}`)
+    const changed = (await status(root))?.changed.map(({ path }) => path) ?? []
+    const staging = { ours: [] as number[], bare: [] as number[] }
+    for (let round = 0; round < ROUNDS / 4; round++) {
+      staging.ours.push(await time(() => stage(root, changed)))
+      await bare('reset', '-q')
+      staging.bare.push(await time(() => bare('add', '--', ...changed)))
+      await bare('reset', '-q')
+    }
+    const [staged, added] = [median(staging.ours), median(staging.bare)]
+
     const lists: number[] = []
     for (let round = 0; round < ROUNDS / 4; round++) lists.push(await time(() => listWorktrees(root)))
     const list = median(lists)
@@ -45,6 +56,11 @@ export default async function git() {
         what: `gitStatus, ${FOLDERS * 10} of ${FOLDERS * FILES_A_FOLDER} files changed`,
         figure: `${ours.toFixed(1)} ms`,
         against: `git status: ${least.toFixed(1)} ms: ${(ours - least).toFixed(1)} ms more (at most 10)`,
+      },
+      {
+        what: `gitStage, ${changed.length} files`,
+        figure: `${staged.toFixed(1)} ms`,
+        against: `git add: ${added.toFixed(1)} ms: ${(staged / added).toFixed(1)} times as long (at most 2)`,
       },
       {
         what: `worktreeList, ${WORKTREES} worktrees`,

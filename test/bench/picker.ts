@@ -9,7 +9,11 @@ export default async function picker() {
   const { page } = program
   try {
     const lastModels = Array.from({ length: MODELS }, (_, at) => `vendor${at % 20}/model-${at}`)
-    const settings = { onboardingDone: true, providers: { openrouter: { lastModels } } }
+    const settings = {
+      onboardingDone: true,
+      recentPaths: [program.home],
+      providers: { openrouter: { lastModels } },
+    }
     await page.evaluate(`varova.saveSettings(${JSON.stringify(settings)})`)
     await page.evaluate('void (window.old = true)')
     await page.session.send('Page.reload', {})

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import bridgeScript from '../../main/platform/page/bridge.js?raw'
+import keysScript from '../../main/platform/page/keys.js?raw'
+import { pageScript } from '../../main/platform/pageScript.ts'
 import { PUSHES, QUIET, REQUESTS } from '../../shared/bridge/index.ts'
 import { openPage } from '../support/browser/index.ts'
 
@@ -18,8 +20,7 @@ beforeAll(async () => {
   await page.evaluate(`{
     window.sent = []
     window.__varova = (text) => sent.push(JSON.parse(text))
-    ${bridgeScript.replace('export ', '')}
-    installBridge(${JSON.stringify(options)})
+    ${pageScript([keysScript, bridgeScript], `installBridge(${JSON.stringify(options)})`)}
     window.deliver = __varova
     window.requests = () => sent.filter(([id]) => typeof id === 'number').map(([, ...rest]) => rest)
     window.notes = (name) => sent.filter(([id]) => id === name).map(([, value]) => value)

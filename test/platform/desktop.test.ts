@@ -50,6 +50,9 @@ const shown = expect.stringMatching(/^\d+$/)
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000, interval: 100 })
 
 async function focusOther(): Promise<void> {
+  // A click that comes through the browser gives the page the focus, but not its window: nothing would take it away.
+  desktop.run('xdotool', 'windowactivate', ours())
+  await eventually(active).toBe(ours())
   // Into its field, where our own window does not cover it.
   desktop.run('xdotool', 'mousemove', '100', '700', 'click', '1')
   await other.until('document.hasFocus()')
@@ -125,11 +128,26 @@ test('the keys call the window from anywhere and send it away, also with Caps Lo
   desktop.run('xdotool', 'key', 'Caps_Lock')
 })
 
+test('an agent that asks while the window is in the tray calls the user, and a click brings it', async () => {
+  const { page } = program
+  await desktop.startPanel()
+  await eventually(program.said).toContain('[tray] initialised')
+  model.add(async () => {
+    page.session.tell('Page.close')
+    await eventually(ours).toBe('')
+    return turn.tool('run_command', { command: 'echo 1 > deployed' })
+  }, turn.text('Deployed.'))
+  await send('Deploy it')
+  await eventually(() => desktop.run('dunstctl', 'count', 'displayed')).toBe('1')
+  desktop.run('dunstctl', 'action', '0')
+  await eventually(ours).toEqual(shown)
+  await page.click('.approval-button[data-action="allow"]')
+  await page.until(`document.querySelector('.transcript').textContent.includes('Deployed.')`)
+})
+
 test('closed, the window waits behind its icon; without one it comes back, and then closes for good', async () => {
   const { page, home, userData } = program
   const close = () => page.session.tell('Page.close')
-  await desktop.startPanel()
-  await eventually(program.said).toContain('[tray] initialised')
   close()
   await eventually(ours).toBe('')
   const clickIcon = () => desktop.run('xdotool', 'mousemove', '20', '20', 'click', '1')

@@ -24,7 +24,8 @@ test.each([
   [new ProviderHttpError(429, 'rate_limited', 'Limit 40000, Used 39402'), /^Rate limited \(429\)/],
   [new Error('Used 39402 of 14000'), 'Used 39402 of 14000'],
   [new Error('{"error":{"message":"Try later"}}'), 'Try later'],
-  [new Error(`{"error":{"message":"${'long '.repeat(30)}"}}`), CHECK],
+  [new Error(`{"error":{"message":"${'long '.repeat(90)}"}}`), /^(?:long ){59}long$/],
+  [new Error('Verify your project "x" first'), 'Verify your project "x" first'],
   [new Error('Unexpected {"a":1}'), CHECK],
   [undefined, 'undefined'],
 ])('%s: %s', (failure, sentence) => {

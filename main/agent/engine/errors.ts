@@ -53,7 +53,7 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
     case 'server_error':
       return 'Provider server error (5xx). Wait a moment and try again, or switch the provider/model in Settings → AI providers.'
     case 'bad_request':
-      return `Bad request (${statusOf(failure)}): ${shortReason(text)}`
+      return `Bad request (${statusOf(failure)}): ${reasonOf(text)}`
     case 'context_full':
       return 'The conversation is too long for this model. Use "Compact" to shorten it, then go on.'
     case 'wrong_address':
@@ -62,7 +62,7 @@ export function friendlyError(failure: unknown, { provider, model }: ModelConfig
       return 'The provider safety filter blocked this response (content_filter). Rephrase the request or try another model.'
     case 'refusal':
     case 'unknown':
-      return shortReason(text)
+      return reasonOf(text)
   }
 }
 
@@ -83,12 +83,10 @@ export function failureCode(failure: unknown): ProviderErrorKind {
   return /\b400\b/.test(text) ? 'bad_request' : 'unknown'
 }
 
-/** The provider's own reason, where it is short and no piece of a payload. */
-function shortReason(text: string): string {
+/** The provider's own reason, unless it is a piece of a payload. */
+function reasonOf(text: string): string {
   const reason = sanitizeErrorText(text)
-  return reason !== '' && reason.length <= 96 && !/[{}[\]"]/.test(reason)
-    ? reason
-    : 'Check Settings → AI providers.'
+  return reason !== '' && !/[{}[\]]/.test(reason) ? reason : 'Check Settings → AI providers.'
 }
 
 function statusOf(failure: unknown): number {

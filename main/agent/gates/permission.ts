@@ -1,8 +1,9 @@
+import type { AskReason } from '../../../shared/run/events.ts'
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
 import type { PermissionMode, TaskMode } from '../../../shared/run/vocabulary.ts'
 import { TASK_MODE_SPECS } from '../prompts/taskModes.ts'
 import { onlyReads } from './onlyReads.ts'
-import { startsPrograms } from './places.ts'
+import { setsPolicy, startsPrograms } from './places.ts'
 
 export interface ModeSources {
   paramsMode?: PermissionMode | undefined
@@ -33,6 +34,8 @@ export function shouldAutoApprove(
   return mode === 'fullAccess' || (mode === 'autoEdit' && request.kind === 'write')
 }
 
+const REASONS: Readonly<Record<AskReason, string>> = { programs: 'starts programs', policy: 'policy' }
+
 /**
  * A request as the user has to see it. Neither a mode nor a remembered rule answers for a file that starts programs, or
  * in a read-only task for a command that may do more than read.
@@ -43,7 +46,10 @@ export function withForce(
   places: readonly string[],
 ): ApprovalRequest {
   const { kind, title, payload } = request
-  if (places.some(startsPrograms)) return { ...request, title: `${title} (starts programs)`, force: true }
+  if (places.some(startsPrograms)) {
+    const reason = places.some(setsPolicy) ? 'policy' : 'programs'
+    return { ...request, title: `${title} (${REASONS[reason]})`, reason, force: true }
+  }
   const mayWrite =
     kind === 'command' && TASK_MODE_SPECS[taskMode].readOnly && !onlyReads(payload.command ?? '')
   return mayWrite ? { ...request, force: true } : request

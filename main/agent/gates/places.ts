@@ -33,4 +33,7 @@ const STARTS_PROGRAMS = new RegExp(
   'i',
 )
 
+const POLICY = /[\\/]\.varova(?:[\\/]policy\.json)?$/i
+
+export const setsPolicy = (place: string): boolean => POLICY.test(place)
 export const startsPrograms = (place: string): boolean => STARTS_PROGRAMS.test(place)

@@ -1,6 +1,7 @@
 import { hasLogin, withoutMarks } from '../../../shared/models/access.ts'
 import { modelKey } from '../../../shared/models/ids.ts'
 import type { ProviderEnableRequest, ProviderEnableResult } from '../../../shared/models/info.ts'
+import { firstOffered } from '../../../shared/models/offered.ts'
 import {
   isProviderId,
   needsKey,
@@ -9,7 +10,6 @@ import {
 } from '../../../shared/models/providers.ts'
 import type { RouterModelRow } from '../../../shared/models/routerRows.ts'
 import { listModels } from './listing.ts'
-import { firstOffered } from './models/offered.ts'
 import { openrouterLiveModels } from './models/routerList.ts'
 import { isUsable } from './models/usable.ts'
 import { redactKeys } from './redactKeys.ts'

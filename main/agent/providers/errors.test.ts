@@ -36,7 +36,7 @@ test.each<[number, string, string, string]>([
   ],
   [500, '{"error":', 'server_error', 'Provider error 500: Busy'],
   [418, 'ممنوع', 'bad_request', 'Provider error 418: Busy'],
-  [400, 'x'.repeat(2000), 'bad_request', `Provider error 400: ${'x'.repeat(160)}`],
+  [400, 'x'.repeat(2000), 'bad_request', `Provider error 400: ${'x'.repeat(300)}`],
 ])('%i with %.20s reads as %s', async (status, body, kind, message) => {
   const error = await httpError(new Response(body, { status, statusText: status === 404 ? '' : 'Busy' }))
   expect(error).toMatchObject({ name: 'ProviderHttpError', status, kind, message })

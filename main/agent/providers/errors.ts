@@ -189,6 +189,9 @@ export function isStreamDropError(failure: unknown): boolean {
   )
 }
 
+/** Room for what a provider asks the user to do, with the address where. */
+const MAX_REASON = 300
+
 /** One short line of plain ASCII without secrets; empty where a payload holds no readable reason. */
 export function sanitizeErrorText(text: unknown): string {
   if (typeof text !== 'string') return ''
@@ -196,7 +199,7 @@ export function sanitizeErrorText(text: unknown): string {
   const line = (/^[{[]/.test(trimmed) ? reasonInPayload(trimmed) : trimmed)
     .replace(/\s+/g, ' ')
     .replace(/[^ -~]/g, '')
-    .slice(0, 160)
+    .slice(0, MAX_REASON)
     .trim()
   return redactSecrets(line)
 }

@@ -2,6 +2,7 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { PROVIDER_PRESETS } from '../../../shared/models/providers.ts'
 import type { AppSettings } from '../../../shared/settings/settings.ts'
+import { timeLimit } from '../../services/net/timeLimit.ts'
 import { redactKeys } from './redactKeys.ts'
 import { configuredProviders, refCreds } from './routing.ts'
 import { pictureTypeOf } from './wire/images.ts'
@@ -33,7 +34,7 @@ export async function generateImage(
       body: JSON.stringify({ model: model.model, prompt, size, output_format: format }),
       // It would hand the key to another host.
       redirect: 'manual',
-      signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
+      signal: timeLimit(TIMEOUT_MS, signal),
     })
     const body = await response.text()
     if (!response.ok) throw new Error(`HTTP ${response.status} — ${body.slice(0, 400)}`)

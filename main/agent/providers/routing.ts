@@ -1,11 +1,11 @@
 import { withoutMarks } from '../../../shared/models/access.ts'
 import type { ProviderCredentials } from '../../../shared/models/info.ts'
+import { chosenOf } from '../../../shared/models/offered.ts'
 import { isProviderId, type ModelConfig, type ProviderId } from '../../../shared/models/providers.ts'
 import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import type { AppSettings, ModelRef } from '../../../shared/settings/settings.ts'
 import { familyOf, type ModelFamily } from './models/families.ts'
-import { chosenOf } from './models/offered.ts'
 
 /*
  * Who answers. The model that the user chose is never replaced behind their back: another one steps in only where a

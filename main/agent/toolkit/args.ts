@@ -12,6 +12,10 @@ export function asNumber(value: unknown, fallback: number): number {
   return Number.isFinite(number) ? number : fallback
 }
 
+/** The value as a whole number within these limits. */
+export const asWholeNumber = (value: unknown, missing: number, min: number, max: number): number =>
+  Math.min(max, Math.max(min, Math.floor(asNumber(value ?? undefined, missing))))
+
 /** Names what arrived, for error texts that must not repeat the value itself. */
 export function jsonTypeOf(value: unknown): string {
   if (Array.isArray(value)) return 'array'

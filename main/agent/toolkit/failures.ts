@@ -4,7 +4,9 @@ import { fail, type ToolOutcome } from './context.ts'
 
 /** The failure of a tool in the one form a model learns to read: what happened, and what to do. */
 export function coreFail(tool: string, what: string, fix: string, extra = ''): ToolOutcome {
-  return fail(`${tool}: ${what}. Fix: ${fix}.${extra === '' ? '' : `\n${extra}`}`)
+  // Either may be a sentence already.
+  const [said, help] = [what, fix].map((text) => text.replace(/\.$/, ''))
+  return fail(`${tool}: ${said}. Fix: ${help}.${extra === '' ? '' : `\n${extra}`}`)
 }
 
 /** For a tool whose program is missing. `install` is the exact command. */

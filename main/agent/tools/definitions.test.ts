@@ -19,8 +19,8 @@ const TO_COME = [
 
   'browser_navigate browser_snapshot browser_click browser_type browser_read browser_screenshot browser_eval',
   'browser_close browser_tabs browser_network browser_wait_for browser_select browser_download browser_console',
-  'browser_console_eval browser_pdf web_search search_web web_fetch http_request download_file web_download',
-  'image_search preview preview_screenshot diagnose_preview gen_ui ui_quality_check',
+  'browser_console_eval browser_pdf',
+  'preview preview_screenshot diagnose_preview gen_ui ui_quality_check',
 
   'use_skill create_skill dna_note recall_memory',
 

@@ -1,4 +1,6 @@
+import { codeTools } from '../code/index.ts'
 import type { ToolExecutor } from '../toolkit/context.ts'
+import { webTools } from '../web/index.ts'
 import { dataTools } from './data/index.ts'
 import { deviceTools } from './device/index.ts'
 import { discoveryTools } from './discovery.ts'
@@ -13,6 +15,7 @@ import { shellTools } from './shell/index.ts'
  * `index.ts`; adding a folder is one line here.
  */
 export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
+  ...codeTools,
   ...dataTools,
   ...deviceTools,
   ...discoveryTools,
@@ -21,4 +24,5 @@ export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
   ...metaTools,
   ...projectTools,
   ...shellTools,
+  ...webTools,
 }

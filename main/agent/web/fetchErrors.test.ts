@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { classifyFetchError, explainHttpStatus, readBodyCapped } from './fetchErrors.ts'
+import { classifyFetchError, explainHttpStatus } from './fetchErrors.ts'
 
 const caused = (cause: object) => new TypeError('fetch failed', { cause })
 const looped: { message: string; cause?: object } = { message: '' }
@@ -36,19 +36,4 @@ test.each([
   [418, '', 'HTTP 418 from u — unexpected response'],
 ])('status %d "%s": %s', (status, reason, start) => {
   expect(explainHttpStatus(status, reason, 'u').startsWith(start)).toBe(true)
-})
-
-test('a body is read up to the limit, in whole letters, and no further', async () => {
-  const cancelled: boolean[] = []
-  const endless = () =>
-    new Response(
-      new ReadableStream({
-        pull: (stream) => stream.enqueue(new TextEncoder().encode('aé')),
-        cancel: () => void cancelled.push(true),
-      }),
-    )
-  expect(await readBodyCapped(endless(), 5)).toEqual({ text: 'aéa', bytes: 5, truncated: true })
-  expect(cancelled).toEqual([true])
-  expect(await readBodyCapped(new Response('aéa'), 4)).toEqual({ text: 'aéa', bytes: 4, truncated: false })
-  expect(await readBodyCapped(new Response(null), 4)).toEqual({ text: '', bytes: 0, truncated: false })
 })

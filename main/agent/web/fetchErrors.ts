@@ -106,29 +106,3 @@ function textOfClass(status: number): string {
     return 'redirect could not be resolved. Fix: pass the final URL directly.'
   return 'unexpected response. Fix: check the URL and retry web_fetch or web_download.'
 }
-
-export interface CappedBody {
-  text: string
-  /** As many as were kept. */
-  bytes: number
-  /** Whether the body went on. */
-  truncated: boolean
-}
-
-/** Reads a body up to a limit and no further, however long it is. A failure while reading is the caller's. */
-export async function readBodyCapped({ body }: Pick<Response, 'body'>, cap: number): Promise<CappedBody> {
-  const reader = body?.getReader()
-  const decoder = new TextDecoder()
-  const kept: CappedBody = { text: '', bytes: 0, truncated: false }
-  for (let next = await reader?.read(); next && !next.done; next = await reader?.read()) {
-    const part = next.value.subarray(0, cap - kept.bytes)
-    kept.text += decoder.decode(part, { stream: true })
-    kept.bytes += part.length
-    if (part.length === next.value.length) continue
-    kept.truncated = true
-    reader?.cancel().catch(() => {})
-    return kept
-  }
-  kept.text += decoder.decode()
-  return kept
-}

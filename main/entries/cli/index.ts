@@ -1,5 +1,6 @@
 import { withTimeout } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { stopCode } from '../../agent/code/stop.ts'
 import { learnersDone } from '../../agent/engine/completion/learners/index.ts'
 import { endHooksDone } from '../../agent/engine/hooks/lifecycle.ts'
 import { recordsWritten } from '../../agent/engine/records/files.ts'
@@ -41,7 +42,7 @@ await Promise.all([
   learnersDone(),
   endHooksDone(),
 ])
-await stopAll()
+await Promise.all([stopAll(), stopCode()])
 // What the run has left behind ends with the program, but its journal must be whole.
 const printed = new Promise((resolve) => process.stdout.write('', resolve))
 await withTimeout(Promise.all([recordsWritten(), ledgerWritten(), printed]), 1000, 'LATE').catch(() => {})

@@ -12,6 +12,7 @@ export interface Session {
   ): Promise<Commands[M]['returnType']>
   /** For commands whose failure can only mean that the page is gone. */
   tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void
+  /** A page hears "Inspector.detached" when it ends, however that came. */
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): void
 }
 
@@ -30,6 +31,7 @@ interface Message {
 }
 
 interface Waiting {
+  sessionId: string | undefined
   resolve(result: never): void
   reject(error: Error): void
 }
@@ -46,7 +48,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
       new Promise((resolve, reject) => {
         if (!open) return reject(new Error('BROWSER_GONE'))
         const id = ++lastId
-        waiting.set(id, { resolve, reject })
+        waiting.set(id, { sessionId, resolve, reject })
         toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
       })
     return {
@@ -61,6 +63,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
 
   function receive({ id, method, params, result, error, sessionId }: Message): void {
     if (id === undefined) {
+      if (method === 'Target.detachedFromTarget') detach((params as { sessionId: string }).sessionId)
       for (const listener of listeners.get(`${sessionId ?? ''} ${method}`) ?? [])
         listener(...([params] as never))
       return
@@ -71,10 +74,24 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     else call?.resolve(result as never)
   }
 
+  /** What a page was still asked gets no answer from the browser once it has gone. */
+  function detach(gone: string): void {
+    for (const [id, { sessionId, reject }] of waiting) {
+      if (sessionId !== gone) continue
+      waiting.delete(id)
+      reject(new Error('PAGE_GONE'))
+    }
+    const last = listeners.get(`${gone} Inspector.detached`) ?? []
+    for (const key of listeners.keys()) if (key.startsWith(`${gone} `)) listeners.delete(key)
+    for (const listener of last) listener(...([{ reason: 'PAGE_GONE' }] as never))
+  }
+
   function close(): void {
     open = false
     for (const { reject } of waiting.values()) reject(new Error('BROWSER_GONE'))
     waiting.clear()
+    for (const key of [...listeners.keys()])
+      if (key.endsWith(' Inspector.detached')) detach(key.split(' ')[0] ?? '')
   }
 
   readMessages(fromBrowser, (text) => receive(JSON.parse(text) as Message))

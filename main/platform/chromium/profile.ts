@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 
-/** Makes the browser's folder ready for its start. Until the page has painted, the window has a shade of `colour`. */
-export function prepareProfile(profile: string, colour: string): void {
+/** Makes the browser's folder ready for its start. Until the page has painted, a window has a shade of `colour`. */
+export function prepareProfile(profile: string, colour?: string): void {
   const preferences = join(profile, 'Default', 'Preferences')
   if (!existsSync(preferences)) {
     mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
@@ -13,11 +13,13 @@ export function prepareProfile(profile: string, colour: string): void {
 }
 
 /** What no switch covers. The page has fields for keys, which the browser must not offer to remember. */
-const preferencesWith = (colour: string) => ({
+const preferencesWith = (colour?: string) => ({
   browser: {
     enable_spellchecking: false,
     // Dark, in a neutral variant of the colour, which counts as a signed number with its opacity in front.
-    theme: { color_scheme: 2, color_variant2: 2, user_color2: Number(colour.replace('#', '0xff')) | 0 },
+    ...(colour && {
+      theme: { color_scheme: 2, color_variant2: 2, user_color2: Number(colour.replace('#', '0xff')) | 0 },
+    }),
   },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },

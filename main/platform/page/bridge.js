@@ -1,4 +1,5 @@
-// Runs in every document of the window before the document's own scripts. It goes there as text, so it stands alone.
+// Runs in every document of the window before the document's own scripts. It goes there as text, with what it imports.
+import { BROWSER_KEYS, keyName, last } from './keys.js'
 
 /** @typedef {(...args: any[]) => unknown} Heard */
 
@@ -7,19 +8,19 @@
  * @param {{
  *   binding: string, requests: Record<string, string>, quiet: Record<string, string>, pushes: Record<string, string>,
  *   filePathChannel: string, accelerators: string[]
- * }} options
+ * }} options What it returns carries what the page's own elements say and hear. Frames get nothing.
  */
 export function installBridge({ binding, requests, quiet, pushes, filePathChannel, accelerators }) {
   const globals = /** @type {Record<string, any>} */ (/** @type {unknown} */ (window))
   /** @type {(text: string) => void} */
   const post = globals[binding]
   delete globals[binding]
-  if (window.top !== window) return
+  if (window.top !== window) return null
 
   /** @param {string} name @param {unknown} [value] */
   const note = (name, value) => post(JSON.stringify([name, value]))
   try {
-    const { bridge, deliver } = buildBridge()
+    const { bridge, deliver, transport } = buildBridge()
     // The main half takes it once; the page never sees it.
     Object.defineProperty(window, binding, {
       configurable: true,
@@ -33,8 +34,10 @@ export function installBridge({ binding, requests, quiet, pushes, filePathChanne
     reportWindow()
     keepKeys()
     keepWindow()
+    return transport
   } catch (error) {
     note('failed', error instanceof Error ? error.stack : String(error))
+    return null
   }
 
   function buildBridge() {
@@ -120,7 +123,11 @@ export function installBridge({ binding, requests, quiet, pushes, filePathChanne
       if (ok) call?.resolve(value)
       else call?.reject(new Error(value))
     }
-    return { bridge, deliver: Object.assign(deliver, { file: (/** @type {number} */ id) => files.get(id) }) }
+    return {
+      bridge,
+      deliver: Object.assign(deliver, { file: (/** @type {number} */ id) => files.get(id) }),
+      transport: { invoke, subscribe },
+    }
   }
 
   /** A listener that fails costs its own push, not those behind it. @param {Heard} hear @param {unknown} value */
@@ -145,35 +152,11 @@ export function installBridge({ binding, requests, quiet, pushes, filePathChanne
 
   /** The menu's keys, and those that would open another window of the browser. The page's own use goes first. */
   function keepKeys() {
-    /** @type {Record<string, string>} Keys by their place, for layouts without Latin letters. */
-    const places = { Backquote: '`', Comma: ',', Period: '.', Slash: '/', Minus: '-', Equal: '=' }
-    const withControl = [
-      ...'DFGHJNOPSTUW',
-      ...['B', 'D', 'N', 'O', 'T', 'W', 'Delete'].map((key) => `Shift+${key}`),
-    ]
-    const unwanted = new Set([
-      'F1',
-      'F3',
-      'F7',
-      'Shift+Escape',
-      ...withControl.map((key) => `CmdOrCtrl+${key}`),
-    ])
-    const mac = navigator.platform.startsWith('Mac')
-
     last('keydown', (event) => {
       if (event.defaultPrevented) return
-      const latin = /^[ -~]$|^(?!Dead)../.test(event.key)
-      const key = latin ? event.key : (places[event.code] ?? event.code.replace(/^(Key|Digit)/, ''))
-      const name = [
-        (mac ? event.metaKey : event.ctrlKey) && 'CmdOrCtrl',
-        event.altKey && 'Alt',
-        event.shiftKey && 'Shift',
-        key.length === 1 ? key.toUpperCase() : key,
-      ]
-        .filter(Boolean)
-        .join('+')
+      const name = keyName(event)
       const wanted = accelerators.includes(name)
-      if (wanted || unwanted.has(name)) event.preventDefault()
+      if (wanted || BROWSER_KEYS.has(name)) event.preventDefault()
       if (wanted) note('menu', name)
     })
   }
@@ -211,18 +194,5 @@ export function installBridge({ binding, requests, quiet, pushes, filePathChanne
   /** @param {HTMLElement} node */
   function isField(node) {
     return node.isContentEditable || node instanceof HTMLInputElement || node instanceof HTMLTextAreaElement
-  }
-
-  /**
-   * Hears an event after every listener of the page: it goes to the end of the row anew each time.
-   * @template {keyof WindowEventMap} Type
-   * @param {Type} type @param {(event: WindowEventMap[Type]) => void} listener
-   */
-  function last(type, listener) {
-    const renew = () => {
-      removeEventListener(type, listener)
-      addEventListener(type, listener)
-    }
-    addEventListener(type, renew, true)
   }
 }

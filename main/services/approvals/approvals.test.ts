@@ -54,6 +54,8 @@ test.each([
   'bash build.sh',
   '/bin/sh x',
   'python3.12 x.py',
+  "psql -c 'select 1'",
+  'sqlite3 a.db .tables',
   'env make',
   'ls | xargs rm',
   'sudo ls',

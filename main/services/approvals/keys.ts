@@ -1,3 +1,4 @@
+import { METHODS } from 'node:http'
 import type { ApprovalPayload } from '../../../shared/run/run.ts'
 import { classifyCommand } from '../safety/risk.ts'
 import { type CommandPart, commandParts } from './commandParts.ts'
@@ -119,5 +120,18 @@ function keyOf(words: readonly string[]): string {
   return `cmd:${words[0] ?? ''}${sub === undefined ? '' : ` ${sub}`}`.toLowerCase()
 }
 
-const subcommandOf = ([head = '', sub]: readonly string[]): string | undefined =>
-  MULTI_TOKEN_CMDS.has(programName(head)) ? sub : undefined
+/** Tools that reach the web write the address behind the HTTP method, or behind their own name. */
+const REACHES_WEB = new Set(
+  [...METHODS, 'browser_navigate', 'browser_tabs'].map((name) => name.toLowerCase()),
+)
+
+function subcommandOf([head = '', ...rest]: readonly string[]): string | undefined {
+  const program = programName(head)
+  const address = REACHES_WEB.has(program) ? rest.find((word) => word.includes('://')) : undefined
+  if (address !== undefined) return originOf(address)
+  return MULTI_TOKEN_CMDS.has(program) ? rest[0] : undefined
+}
+
+/** A rule for an address covers its host; what has none, such as a file, is covered by itself alone. */
+const originOf = (address: string): string =>
+  /^https?:/i.test(address) && URL.canParse(address) ? new URL(address).origin : address

@@ -100,6 +100,28 @@ test('files in conflict are kept as they are', async () => {
   expect([kind, repo.text('a'), repo.git('status', '--porcelain')]).toEqual(['shadow', conflict, 'UU a\n'])
 })
 
+test('a changed file comes back with its own line ends, whatever git makes of them', async () => {
+  const repo = gitRepo({
+    '.gitattributes': '* text=auto\n*.txt eol=crlf\n',
+    changed: 'a\n',
+    'b.txt': 'a\r\n',
+  })
+  const mine = { changed: 'a\r\nb\r\n', 'b.txt': 'b\n', 'new\n"é': '\u00ff\r\n' }
+  repo.put(mine)
+  repo.put({ plain: 'same either way\n' })
+  const { id, files } = await create(repo.root, '')
+  expect(files.sort()).toEqual(Object.keys(mine).sort())
+  repo.put({ changed: 'theirs', 'b.txt': 'theirs', 'new\n"é': 'theirs' })
+  expect(await restore(repo.root, id)).toMatchObject({ skipped: 0 })
+  expect(Object.keys(mine).map(repo.text)).toEqual(Object.values(mine))
+})
+
+test('new files among the output of tools are not kept, and their folder is named', async () => {
+  const repo = gitRepo({ a: '1', '.gitignore': 'target' })
+  repo.put({ 'build/x/notes': '1', 'lib/dist/b': '1', 'node_modules/c/dist/d': '1', 'target/e': '1' })
+  expect(await create(repo.root, '')).toMatchObject({ fileCount: 0, uncovered: ['build', 'lib/dist'] })
+})
+
 test('repositories inside and very large files are named as not covered', async () => {
   const repo = gitRepo({ a: '1', 'lib/part/b': '1' })
   const part = join(repo.root, 'lib/part')

@@ -12,16 +12,31 @@ const MAX_TOTAL_BYTES = 200 * 1024 * 1024
 /** Files looked at at the same time. */
 const LOOKS = 16
 
-/** The untracked files that a commit can hold, and what it must leave out: large files and repositories. */
+/**
+ * Folders that are left out because tools fill them, though people keep work of their own in such a folder too: the
+ * user is told of them.
+ */
+export const MAYBE_OWN_DIRS: ReadonlySet<string> = new Set(
+  'build dist out target vendor bin obj .vscode'.split(' '),
+)
+
+/** The untracked files that a commit can hold, and what it leaves out: large files, repositories and output. */
 export async function untrackedFiles(
   run: RunGit,
   workspace: string,
 ): Promise<{ files: string[]; leftOut: string[] }> {
   // What tools have made is no work of the user's, also where nobody has told git to ignore it.
-  const ignored = [...SEARCH_IGNORED_DIRS].flatMap((name) => ['-x', `${name}/`])
+  const isTold = (name: string) => MAYBE_OWN_DIRS.has(name)
+  const ignored = [...SEARCH_IGNORED_DIRS].flatMap((name) => (isTold(name) ? [] : ['-x', `${name}/`]))
   const found = namesIn(await run(['ls-files', '--others', '-z', '--exclude-standard', ...ignored]))
-  // In a workspace that holds our own data, a checkpoint would keep all earlier ones.
-  const names = found.filter((name) => !isInside(checkpointsFolder(), join(workspace, name)))
+  const output = new Set<string>()
+  const names = found.filter((name) => {
+    const folders = name.split('/').slice(0, -1)
+    const at = folders.findIndex((folder) => SEARCH_IGNORED_DIRS.has(folder))
+    if (at !== -1) output.add(folders.slice(0, at + 1).join('/'))
+    // In a workspace that holds our own data, a checkpoint would keep all earlier ones.
+    return at === -1 && !isInside(checkpointsFolder(), join(workspace, name))
+  })
   const sizes = await mapLimited(names, LOOKS, (name) => sizeOf(join(workspace, name)))
 
   const files: string[] = []
@@ -33,7 +48,7 @@ export async function untrackedFiles(
     if (fits) total += size
     ;(fits ? files : leftOut).push(name.replace(/\/$/, ''))
   }
-  return { files, leftOut }
+  return { files, leftOut: [...leftOut, ...output] }
 }
 
 /** Beyond all limits for what cannot be read as a file, such as a repository, which git names by its folder. */

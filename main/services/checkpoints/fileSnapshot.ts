@@ -8,6 +8,7 @@ import { realLocation } from '../files/realLocation.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { isInside } from '../files/roots.ts'
 import { logLine } from '../log/log.ts'
+import { MAYBE_OWN_DIRS } from './coverage.ts'
 import { checkpointsFolder } from './manifest.ts'
 
 const MAX_FILES = 3000
@@ -27,6 +28,17 @@ interface Found {
 export async function copyFiles(workspace: string, copies: string): Promise<Found> {
   await mkdir(copies, { recursive: true })
   const { files, leftOut } = await filesIn(workspace)
+  const copied = await copyNamed(workspace, copies, files)
+  const done = new Set(copied)
+  return { files: copied, leftOut: [...files.filter((file) => !done.has(file)), ...leftOut] }
+}
+
+/** Copies these files of a workspace, and returns those that could be copied. */
+export async function copyNamed(
+  workspace: string,
+  copies: string,
+  files: readonly string[],
+): Promise<string[]> {
   // A file that vanished or cannot be read keeps no other from being copied.
   const failures = new Map<string, string>()
   await mapLimited(files, COPIES, async (file) => {
@@ -40,8 +52,7 @@ export async function copyFiles(workspace: string, copies: string): Promise<Foun
   const [failure] = failures.values()
   if (failure !== undefined)
     logLine('warn', 'checkpoints', `${failures.size} file(s) not copied, the first because ${failure}`)
-  const copied = files.filter((file) => !failures.has(file))
-  return { files: copied, leftOut: [...failures.keys(), ...leftOut] }
+  return files.filter((file) => !failures.has(file))
 }
 
 async function copy(source: string, target: string): Promise<void> {
@@ -66,6 +77,7 @@ async function filesIn(workspace: string): Promise<Found> {
         if (depth === MAX_DEPTH || isFull()) leftOut.push(name)
         else await walk(path, depth + 1)
       }
+      if (entry.isDirectory() && MAYBE_OWN_DIRS.has(entry.name)) leftOut.push(name)
       if (!entry.isFile()) continue
       const size = isFull() ? Infinity : ((await lstat(path).catch(() => null))?.size ?? Infinity)
       const fits = size <= MAX_FILE_BYTES && bytes + size <= MAX_TOTAL_BYTES

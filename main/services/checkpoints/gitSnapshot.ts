@@ -2,15 +2,17 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { CheckpointManifest } from '../../../shared/workspace/git.ts'
 import { git } from '../git/run.ts'
 import { logLine } from '../log/log.ts'
-import { linesOf, namesIn, submodules, untrackedFiles, unwatchedFiles, watchFiles } from './coverage.ts'
-import { folderOf } from './manifest.ts'
+import { type Changed, changedIn, converted } from './converted.ts'
+import { linesOf, submodules, untrackedFiles, unwatchedFiles, watchFiles } from './coverage.ts'
+import { copyNamed } from './fileSnapshot.ts'
+import { copiesIn, folderOf } from './manifest.ts'
 import { gitIn, type RunGit, withOwnIndex } from './ownIndex.ts'
 
 const COMMIT = /^[0-9a-f]{7,64}$/
 const REFS = 'refs/varova/checkpoints/'
 const DROP_MS = 10_000
 
-type GitSnapshot = Pick<CheckpointManifest, 'commit' | 'ref' | 'fileCount' | 'staged' | 'uncovered'>
+type GitSnapshot = Pick<CheckpointManifest, 'commit' | 'ref' | 'files' | 'fileCount' | 'staged' | 'uncovered'>
 
 /**
  * Keeps the files of a workspace, untracked ones too, in a commit that no branch shows. Ignored files stay out. The
@@ -21,7 +23,12 @@ export async function takeCommit(
   folder: string,
 ): Promise<GitSnapshot | null> {
   try {
-    return await withOwnIndex(root, folder, (run) => snapshot(run, root, REFS + id, label))
+    return await withOwnIndex(root, folder, async (run) => {
+      const taken = await snapshot(run, root, REFS + id, label)
+      if (!taken) return null
+      const { changed, ...rest } = taken
+      return { ...rest, files: await copyNamed(root, copiesIn(folder), await converted(run, root, changed)) }
+    })
   } catch (error) {
     logLine('info', 'checkpoints', `the files are copied, because ${messageOf(error)}`)
     return null
@@ -33,7 +40,7 @@ async function snapshot(
   workspace: string,
   ref: string,
   label: string,
-): Promise<GitSnapshot | null> {
+): Promise<(Omit<GitSnapshot, 'files'> & { changed: Changed[] }) | null> {
   const commitOf = (tree: string, ...parents: string[]) => {
     const after = parents.flatMap((parent) => ['-p', parent])
     return hashOf(run, 'commit-tree', tree, ...after, '-m', `varova-checkpoint: ${label}`)
@@ -50,18 +57,19 @@ async function snapshot(
   if (lines) await run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], lines)
   const tree = await hashOf(run, 'write-tree')
 
-  const [commit, listed, changed, repositories] = await Promise.all([
+  const [commit, listed, differences, repositories] = await Promise.all([
     // Made like a stash: its second parent holds what was staged, and git keeps both as long as the ref is there.
     staged ? commitOf(staged, head).then((before) => commitOf(tree, head, before)) : commitOf(tree, head),
     run(['ls-tree', '--name-only', tree]),
-    run(['diff-tree', '-r', '-z', '--name-only', head, tree, '--', '.']),
+    run(['diff-tree', '-r', '-z', '--relative', head, tree, '--', '.']),
     submodules(run, workspace, tree),
   ])
   // A folder that its repository ignores has nothing in there that could be restored.
   if (!listed) return null
   await run(['update-ref', ref, commit])
   const uncovered = [...repositories, ...leftOut]
-  return { commit, ref, fileCount: namesIn(changed).length, ...(staged && { staged }), uncovered }
+  const changed = changedIn(differences)
+  return { commit, ref, fileCount: changed.length, ...(staged && { staged }), uncovered, changed }
 }
 
 /** Returns the tree of what was staged before; null in a merge with conflicts, where that is no tree. */
@@ -76,7 +84,7 @@ async function stageTracked(run: RunGit): Promise<string | null> {
 
 const hashOf = async (run: RunGit, ...args: string[]): Promise<string> => (await run(args)).trim()
 
-/** Puts the files back, and what was staged. Files that came later stay. */
+/** Puts back what git has kept of the files, and what was staged. Files that came later stay. */
 export async function restoreCommit(workspace: string, manifest: CheckpointManifest): Promise<void> {
   const { id, commit = '', staged = '' } = manifest
   try {

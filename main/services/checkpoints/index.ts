@@ -10,7 +10,7 @@ import { startPart } from '../files/part.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'
 import { copiesIn, folderOf, readManifest, readManifests, writeManifest } from './manifest.ts'
-import { pruneOld } from './prune.ts'
+import { noteOffered, pruneOld } from './prune.ts'
 
 const MAX_LABEL = 200
 /** Enough to tell the user what is missing: a folder of data may hold any number. */
@@ -49,7 +49,7 @@ async function snapshot(
   folder: string,
 ): Promise<CheckpointManifest> {
   const commit = await takeCommit(common, folder)
-  if (commit) return { ...common, ...commit, files: [], kind: 'shadow' }
+  if (commit) return { ...common, ...commit, kind: 'shadow' }
   const { files, leftOut } = await copyFiles(common.root, copiesIn(folder))
   return { ...common, files, fileCount: files.length, kind: 'files', uncovered: leftOut }
 }
@@ -57,9 +57,9 @@ async function snapshot(
 /** The checkpoints of a workspace, newest first. */
 export async function list(folder: string): Promise<CheckpointEntry[]> {
   const workspace = resolve(folder)
-  const manifests = await readManifests()
+  const manifests = (await readManifests()).filter((manifest) => manifest.root === workspace)
+  noteOffered(manifests.map(({ id }) => id))
   return manifests
-    .filter((manifest) => manifest.root === workspace)
     .sort((one, other) => other.at - one.at)
     .map(({ id, label, at, fileCount, kind }) => ({
       id,
@@ -80,14 +80,11 @@ export async function restore(folder: string, id: string): Promise<CheckpointRes
 
   const { kind, commit, uncovered, sessionId } = manifest
   const common = { id: name, ...(uncovered && { uncovered }), ...(sessionId && { sessionId }) }
-  if (kind !== 'shadow')
-    return {
-      ...common,
-      kind: 'files',
-      ...(await restoreFiles(workspace, copiesIn(folderOf(name)), manifest.files)),
-    }
+  const putBackCopies = () => restoreFiles(workspace, copiesIn(folderOf(name)), manifest.files)
+  if (kind !== 'shadow') return { ...common, kind: 'files', ...(await putBackCopies()) }
   await restoreCommit(workspace, manifest)
-  return { ...common, kind, restored: -1, skipped: 0, ...(commit && { commit }) }
+  const { skipped } = await putBackCopies()
+  return { ...common, kind, restored: -1, skipped, ...(commit && { commit }) }
 }
 
 async function existingWorkspace(folder: string): Promise<string> {

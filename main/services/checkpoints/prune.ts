@@ -7,13 +7,22 @@ const MAX_AGE_DAYS = 30
 /** A clock that has jumped ahead makes everything old at once. It doesn't go on like that for days. */
 const DAYS_SEEN = 3
 
+/** Shown to the user since the program began, who may go back to one at any moment: they stay until the next start. */
+const offered = new Set<string>()
+
+export function noteOffered(ids: Iterable<string>): void {
+  for (const id of ids) offered.add(id)
+}
+
 /** Deletes the old checkpoints of all workspaces. */
 export async function pruneOld(): Promise<void> {
   const manifests = await readManifests()
   const now = Date.now()
   const days = new Set(manifests.filter(({ at }) => at <= now).map(({ at }) => Math.floor(at / DAY_MS)))
-  const isOld = ({ at }: { at: number }) =>
-    at < now - MAX_AGE_DAYS * DAY_MS && [...days].filter((day) => day > at / DAY_MS).length >= DAYS_SEEN
+  const isOld = ({ id, at }: { id: string; at: number }) =>
+    !offered.has(id) &&
+    at < now - MAX_AGE_DAYS * DAY_MS &&
+    [...days].filter((day) => day > at / DAY_MS).length >= DAYS_SEEN
   for (const manifest of manifests.filter(isOld)) {
     if (manifest.kind === 'shadow') await dropCommit(manifest)
     // Another run of the program may be at it too.

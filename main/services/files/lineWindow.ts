@@ -4,6 +4,8 @@ export interface LineWindow {
   lines: string[]
   /** Whether the file goes on behind them. */
   goesOn: boolean
+  /** How many lines the file has, where it ends before the first that was asked for. */
+  endsAt?: number
 }
 
 const LINE_FEED = 10
@@ -33,6 +35,8 @@ export async function readLineWindow(
     bytes += end.place - start.place
     if (toKeep === 0 || bytes >= maxBytes) break
   }
+  // The last line has no line feed behind it.
+  if (toSkip > 0) return { lines: [], goesOn: false, endsAt: from - toSkip }
   const lines = bytes === 0 ? [] : Buffer.concat(kept).toString('utf8').split('\n')
   // Behind the last line feed stands the next line.
   if (toKeep === 0) lines.pop()

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { CompletionParams } from '../../../shared/bridge/models.ts'
 import { gitRepo } from '../../../test/support/gitRepo.ts'
+import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { generateCommitMessage, reviewWorkingTree } from './aiTexts.ts'
 
 const says = (text: string) => vi.fn(async (_: CompletionParams) => ({ ok: true as const, text }))
 
 test('a commit message is made of what is staged, else of all changes, else not at all', async () => {
-  const { root, put, git } = gitRepo({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
+  const { root, put, git } = gitRepo({ 'a.txt': 'a\n' })
   const model = says(`\`\`\`text\nfeat: ${'a'.repeat(140)}\n\nb\nc\nd\n\`\`\``)
   const asked = () => model.mock.lastCall?.[0].context ?? ''
   expect(await generateCommitMessage(root, model)).toMatchObject({
@@ -15,10 +16,10 @@ test('a commit message is made of what is staged, else of all changes, else not 
   })
   expect(model).not.toHaveBeenCalled()
 
-  put({ 'a.txt': 'A\n', 'b.txt': 'B\n' })
+  put({ 'a.txt': 'A\n', 'new.txt': 'N\n' })
   const message = `feat: ${'a'.repeat(94)}\nb\nc`
   expect(await generateCommitMessage(root, model)).toEqual({ ok: true, message })
-  expect(asked()).toMatch(/\+A\n.*\+B\n/s)
+  expect(asked()).toMatch(/\+A\n.*\+N\n/s)
   git('add', 'a.txt')
   await generateCommitMessage(root, model)
   expect(asked()).toMatch(/\+A\n$/)
@@ -53,6 +54,13 @@ test.each([
     error: expect.stringMatching(error),
   })
   expect(model).not.toHaveBeenCalled()
+})
+
+test('without a repository there is nothing to review, and no lecture about git', async () => {
+  expect(await reviewWorkingTree(tempFolder(), '', says(''))).toEqual({
+    ok: false,
+    error: 'This folder is no git repository, so there are no changes to review.',
+  })
 })
 
 test('why a model gave no answer is told without its credentials', async () => {

@@ -21,7 +21,7 @@ export async function generateCommitMessage(
   complete: Completer,
 ): Promise<Reply<{ message: string }>> {
   try {
-    const context = (await diffOf(root, '--cached')) || (await diffOf(root))
+    const context = (await diffOf(root, '--cached')) || (await withNewFiles(root, await diffOf(root)))
     if (!context)
       return failed('Nothing to commit: stage or edit a file first, then generate the message again.')
     const reply = await complete({
@@ -58,6 +58,9 @@ export async function reviewWorkingTree(
       )
     const changed = await git(root, ['diff', ...PLAIN_DIFF, ref, '--'], { maxOutput: DIFF_CAP })
     if (changed.code !== 0) {
+      // Outside a repository, git explains all of its options.
+      if (/^\w+: not a git repository/i.test(changed.stderr))
+        return failed('This folder is no git repository, so there are no changes to review.')
       const reason = (changed.stderr.trim() || changed.stdout.trim() || 'git diff failed').slice(0, 400)
       return failed(`Could not read the diff for review: ${reason}. Check the base ref and retry.`)
     }

@@ -47,7 +47,7 @@ export async function stage(workspace: string, paths: readonly string[]): Promis
 }
 
 /** As many paths as one call of git is given: a command line has an end. */
-const BATCH = 200
+const BATCH = 500
 
 /** Git leaves a batch alone that has one bad path in it: it is halved until that path stands there with its reason. */
 async function inBatches(

@@ -27,6 +27,7 @@ export interface BackgroundProcess {
   id: string
   /** Without secrets, for people to read. */
   command: string
+  cwd: string
   pid: number
   /** Null while it runs; -1 when a signal has ended it. */
   exitCode: number | null
@@ -122,7 +123,7 @@ function follow(child: ChildProcess, command: string, cwd: string): Pick<Started
     forgetOldest()
     return log.end()
   })
-  const view = { id, command: shown.slice(0, 300), pid: child.pid ?? 0, exitCode: null, endedAt: 0 }
+  const view = { id, command: shown.slice(0, 300), cwd, pid: child.pid ?? 0, exitCode: null, endedAt: 0 }
   const started: Started = { ...view, child, ring, ended }
   processes.set(id, started)
   return started
@@ -139,9 +140,9 @@ export function read(id: string, chars = 6000): ProcessOutput | null {
   const found = processes.get(id)
   if (!found) return null
   const { text, truncated } = found.ring.readNew(shownChars(chars))
-  const { command, pid, exitCode, endedAt, ring } = found
+  const { command, cwd, pid, exitCode, endedAt, ring } = found
   const urls = localUrls(ring.tail(URL_CHARS))
-  return { id, command, pid, exitCode, endedAt, output: text || '(no new output)', truncated, urls }
+  return { id, command, cwd, pid, exitCode, endedAt, output: text || '(no new output)', truncated, urls }
 }
 
 /** The end of what a process has said, read or not. */

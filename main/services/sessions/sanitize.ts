@@ -5,7 +5,7 @@ import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 
 const MAX_MESSAGES = 500
 const MAX_RESULT_CHARS = 60 * 1024
-/** For the pictures of tools, the newest first. The list of sessions reads every file whole. */
+/** For the pictures of tools, the newest first. The list of sessions reads a changed file whole. */
 const MAX_PICTURE_CHARS = 4 * 1024 * 1024
 
 /** A session as it is kept, made of whatever was handed in or read. */

@@ -66,6 +66,21 @@ test('the list has the newest first and skips what is no session', async () => {
   expect([await remove('s302'), await remove('s302')]).toEqual([true, false])
 })
 
+test('the list reads a file again only when it has changed, and forgets what was deleted', async () => {
+  const index = join(folder, '../session-list.json')
+  for (const id of ['one', 'two', 'three']) await save({ id, title: id })
+  const titles = async () => (await list()).map(({ title }) => title).sort()
+  expect(await titles()).toEqual(['one', 'three', 'two'])
+  // What the index says shows whether it was asked.
+  writeFileSync(index, readFileSync(index, 'utf8').replaceAll('"title":"', '"title":"known '))
+  await save({ id: 'two', title: 'new' })
+  await remove('three')
+  expect(readFileSync(index, 'utf8')).not.toContain('three')
+  expect(await titles()).toEqual(['known one', 'new'])
+  writeFileSync(index, '{"one":')
+  expect(await titles()).toEqual(['new', 'one'])
+})
+
 test('a fork is a session of its own that nothing streams into', async () => {
   const messages = [{ ...row(1), streaming: true }]
   await save({ id: 'one', title: 'Refactor', workspace: '/ws', createdAt: 5, totalTokens: 7, messages })

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
-import { mapLimited } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { oneLine } from '../../../shared/base/text.ts'
@@ -12,12 +11,11 @@ import { inTurn, writeAtomic } from '../files/atomicWrite.ts'
 import { isMissing } from '../files/errorCode.ts'
 import { logOnce } from '../log/logOnce.ts'
 import { safeId } from './ids.ts'
+import { forgetMeta, indexedMetas } from './listIndex.ts'
 import { normalizeRecord } from './sanitize.ts'
 
 const MAX_LISTED = 300
 const MAX_TITLE = 200
-/** Files read at the same time for a list. */
-const READS = 8
 
 const folder = () => join(platform().paths.userData(), 'sessions')
 const fileOf = (id: string) => join(folder(), `${id}.json`)
@@ -56,14 +54,15 @@ export async function load(id: string): Promise<SessionRecord | null> {
 
 /** The sessions that were changed last, newest first. */
 export async function list(): Promise<SessionMeta[]> {
-  const metas = await mapLimited(await sessionIds().catch(() => []), READS, async (id) => {
-    const raw = await readRecord(id)
-    return raw ? [metaOf(id, raw)] : []
-  })
-  return metas
-    .flat()
-    .sort((one, other) => other.updatedAt - one.updatedAt)
-    .slice(0, MAX_LISTED)
+  const ids = await sessionIds().catch(() => [])
+  const metas = await indexedMetas(
+    ids.map((id) => ({ id, path: fileOf(id) })),
+    async (id) => {
+      const raw = await readRecord(id)
+      return raw && metaOf(id, raw)
+    },
+  )
+  return metas.sort((one, other) => other.updatedAt - one.updatedAt).slice(0, MAX_LISTED)
 }
 
 /** Of every session that is kept, also of one whose file is damaged. */
@@ -85,6 +84,7 @@ export async function remove(id: string): Promise<boolean> {
   const file = fileOf(name)
   try {
     await inTurn(file, () => unlink(file))
+    await forgetMeta(name)
     return true
   } catch (error) {
     if (isMissing(error)) return false

@@ -20,7 +20,7 @@ export async function run(store: AppStore, argument: string): Promise<void> {
 
   reply(store, t('slash.explain.reading'), 'system-status')
   const fail = (error: unknown) =>
-    replyAndNotify(store, t('slash.explain.failed', null, { error: errorTextOf(error) }), 'error')
+    replyAndNotify(store, t('slash.explain.failed', null, { error: errorTextOf(error) }))
   let content: string
   try {
     content = await ask('readFile', path)
@@ -35,7 +35,7 @@ export async function run(store: AppStore, argument: string): Promise<void> {
     answer = (await bridge.aiComplete(prompt, { system: inLanguage(now, TASK), maxTokens: 1200 })).trim()
   } catch (error) {
     const hasNoModel = /no_api_key|no_model|no provider|not configured/i.test(errorTextOf(error))
-    return hasNoModel ? replyAndNotify(store, t('err.setup.noModel'), 'error') : fail(error)
+    return hasNoModel ? replyAndNotify(store, t('err.setup.noModel')) : fail(error)
   }
   if (!answer) return replyAndNotify(store, t('err.setup.noModel'))
   const title = t('slash.explain.title', null, { path: inserted(store, unquoted(argument)) })

@@ -62,28 +62,25 @@ test.each([
 })
 
 test.each([
-  [{}, 'PASS — exit code 0 in 9 ms.\n```\n$ npm run test\n1 pass\n```', 'system-status'],
+  [{}, 'PASS — exit code 0 in 9 ms.\n```\n$ npm run test\n1 pass\n```'],
   [
     { ok: false, code: 1, stderr: 'oh' },
     'FAIL — exit code 1 in 9 ms.\n```\n$ npm run test\n1 pass\n[stderr]\noh\n```',
-    'error',
   ],
   [
     { ok: false, code: null, ms: 0, stdout: '', error: 'DECLINED' },
     'FAIL — exit code ? in 0 ms.\n```\n$ npm run test\n[DECLINED]\n```',
-    'error',
   ],
   [
     { ok: false, code: null, timedOut: true },
     'TIMEOUT — the test command exceeded its deadline.\n```\n$ npm run test\n1 pass\n```',
-    'error',
   ],
-])('/test says how it went: %o', async (outcome, text, tag) => {
+])('/test says how it went: %o', async (outcome, text) => {
   fakeBridge.answer({ cmdRun: () => ({ ...result, ...outcome }) })
   await say('/test npm run test')
   expect(answers()).toEqual([
     ['Running test command: npm run test', 'system-status'],
-    [text, tag],
+    [text, 'system-status'],
   ])
   expect(store().notice).toBe(text.split('\n')[0])
 })

@@ -27,12 +27,11 @@ export async function run(store: AppStore, argument: string): Promise<void> {
   try {
     result = await ask('cmdRun', cmd, folder, DEADLINE_MS)
   } catch (error) {
-    return replyAndNotify(store, t('slash.test.error', null, { error: errorTextOf(error) }), 'error')
+    return replyAndNotify(store, t('slash.test.error', null, { error: errorTextOf(error) }))
   }
   const output = outputOf(result)
   const verdict = verdictOf(result, t)
-  const tag = result.ok ? 'system-status' : 'error'
-  reply(store, `${verdict}\n${fenced(clipText(output, SHOWN))}`, tag)
+  reply(store, `${verdict}\n${fenced(clipText(output, SHOWN))}`, 'system-status')
   showPanel(store, { title: cmd, kind: 'test', text: `${verdict}\n\n${output}` }, verdict)
 }
 

@@ -12,7 +12,7 @@ export async function run(store: AppStore): Promise<void> {
   try {
     const answer = await ask('gitCommitMessage', workspaceOf(session, workspace))
     if (!answer.ok || !answer.message)
-      return reply(store, (!answer.ok && answer.error) || inLanguage(now, NOTHING), 'error')
+      return reply(store, (!answer.ok && answer.error) || inLanguage(now, NOTHING), 'system-status')
     const { message: text } = answer
     change(({ commitSuggestion }) => ({ commitSuggestion: { text, seq: (commitSuggestion?.seq ?? 0) + 1 } }))
     reply(store, [inLanguage(now, PROPOSED), fenced(text), inLanguage(now, NEXT)].join('\n'))

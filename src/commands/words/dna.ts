@@ -14,11 +14,11 @@ export function run(store: AppStore, argument: string): unknown {
 
 async function forget(store: AppStore): Promise<void> {
   const { workspace, dna, now } = store
-  const answer = (text: string, tag?: string) => isStillHere(store) && now().appendAside(text, tag)
+  const answer = (text: string) => isStillHere(store) && now().appendAside(text)
   try {
     await ask('dnaClear', 'workspace', workspace)
   } catch (error) {
-    answer(`${wordsOf(store)('misc.error')}: ${errorTextOf(error)}`, 'error')
+    answer(`${wordsOf(store)('misc.error')}: ${errorTextOf(error)}`)
     return
   }
   const n = (dna?.patterns.length ?? 0) + (dna?.feedback.length ?? 0)

@@ -12,7 +12,7 @@ export async function run(store: AppStore): Promise<void> {
     const answer = await ask('gitReview', workspaceOf(session, workspace))
     reply(store, (answer.ok ? answer.review : answer.error) || inLanguage(now, NO_NOTES), 'review')
   } catch {
-    reply(store, inLanguage(now, FAILED), 'error')
+    reply(store, inLanguage(now, FAILED), 'review')
   }
 }
 

@@ -136,7 +136,7 @@ test('/commit hands its proposal to the source control, of the worktree that the
   ])
   fakeBridge.answer({ gitCommitMessage: () => ({ ok: false, error: 'Nothing to commit: …' }) })
   await say('/commit')
-  expect(rows().at(-1)).toMatchObject({ content: 'Nothing to commit: …', model: 'error' })
+  expect(rows().at(-1)).toMatchObject({ content: 'Nothing to commit: …', model: 'system-status' })
 })
 
 test('/review answers in the conversation that it was typed in, or nowhere', async () => {
@@ -188,7 +188,7 @@ test('/dna forget calls nothing forgotten that is not', async () => {
   useAppStore.setState({ dna })
   fakeBridge.answer({ dnaClear: () => Promise.reject(new Error('Disk full')) })
   await say('/dna Forget')
-  expect(rows().at(-1)).toMatchObject({ content: 'Error: Disk full', model: 'error' })
+  expect(last()).toEqual(['Error: Disk full'])
   fakeBridge.answer({ dnaClear: () => ({ ok: true }) })
   await say('/dna forget')
   expect(last()).toEqual(['Forgot the workspace DNA — 6 entries cleared. Future sessions start fresh.'])

@@ -8,6 +8,7 @@ import { Button } from '../ui/Button.tsx'
 import { classes } from '../ui/classes.ts'
 import { TextInput } from '../ui/inputs.tsx'
 import { type ApprovalAnswer, type ApprovalForm, approvalForm } from './approval.ts'
+import { ReasonLine } from './ReasonLine.tsx'
 import { useAnswerKeys } from './useAnswerKeys.ts'
 
 const ICONS: Record<ApprovalForm['kind'], typeof Repeat> = {
@@ -53,6 +54,7 @@ function Request({ request }: { request: PendingApproval }) {
         <Icon size={14} aria-hidden />
         <h3 dir="auto">{title}</h3>
       </div>
+      <ReasonLine reason={request.reason} />
       {kind === 'loop' && (
         <p className="approval-loop">
           <code dir="ltr">{request.toolName ?? t('tool.mcp')}</code> <b dir="ltr">×3</b> {t('chat.doom.body')}

@@ -6,13 +6,16 @@ export interface DiffStats {
 /** Longer texts are not counted: the comparison would take longer than the count is worth. */
 const LINE_DIFF_STATS_LIMIT = 600
 
-/** Added and removed lines between two texts, an empty one being one empty line. Nothing for long ones. */
+/** Added and removed lines between two texts, of which an empty one has none. Nothing for long ones. */
 export function lineDiffStats(oldText: string, newText: string): DiffStats | null {
   const [before, after] = [oldText.split('\n'), newText.split('\n')]
   if (Math.max(before.length, after.length) > LINE_DIFF_STATS_LIMIT) return null
+  if (oldText === '' || newText === '') return { added: countLines(newText), removed: countLines(oldText) }
   const common = commonLines(before, after)
   return { added: after.length - common, removed: before.length - common }
 }
+
+const countLines = (text: string): number => (text === '' ? 0 : text.replace(/\n$/, '').split('\n').length)
 
 /** The length of the longest common subsequence, row by row from the end. */
 function commonLines(before: readonly string[], after: readonly string[]): number {

@@ -43,7 +43,7 @@ test('the largest hunks are named in patches of three and more, ties in their or
 
 test.each([
   ['', 'a\nb\n', { added: 2, removed: 0 }],
-  ['', 'a\nb', { added: 2, removed: 1 }],
+  ['', 'a\nb', { added: 2, removed: 0 }],
   ['a\nb\nc', 'c\na\nb', { added: 1, removed: 1 }],
   ['\n'.repeat(600), '', null],
 ])('%j to %j counts %j', (before, after, expected) => {

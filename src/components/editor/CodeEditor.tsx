@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useText } from '../../hooks/useT.ts'
 import { leafName } from '../../lib/paths.ts'
 import { isWriting } from '../../lib/typing.ts'
 import { useAppStore } from '../../store/appStore.ts'
@@ -7,6 +8,7 @@ import { followTabs, openText } from './models.ts'
 import { chosenOptions, FIXED_OPTIONS } from './options.ts'
 import { editor } from './setup.ts'
 import { mutedBrackets } from './textModel.ts'
+import { NOT_UTF8 } from './texts.ts'
 import { useEditorTheme } from './useEditorTheme.ts'
 
 export type CodeView = editor.IStandaloneCodeEditor
@@ -57,7 +59,16 @@ export function CodeEditor({ path, onView }: CodeEditorProps) {
     // Another tab size gives the texts back all that they were born with.
     editor.getModels().forEach(mutedBrackets)
   }, [view, settings])
-  useLayoutEffect(() => view?.updateOptions({ readOnly, ariaLabel: leafName(path) }), [view, readOnly, path])
+  const readOnlyMessage = useText()(NOT_UTF8)
+  useLayoutEffect(
+    () =>
+      view?.updateOptions({
+        readOnly,
+        readOnlyMessage: { value: readOnlyMessage },
+        ariaLabel: leafName(path),
+      }),
+    [view, readOnly, readOnlyMessage, path],
+  )
   useEffect(() => editor.setTheme(theme), [theme])
 
   return (

@@ -39,7 +39,9 @@ export function EditorEmptyState({ workspace }: { workspace: string }) {
           </div>
         </header>
         <p className="editor-empty-counts">
-          <b>{files}</b> {t('ed.empty.files')} · <b>{dirs}</b> {t('ed.empty.folders')}
+          <span>
+            <b>{files}</b> {t('ed.empty.files')} · <b>{dirs}</b> {t('ed.empty.folders')}
+          </span>
           {toWorkspace && (
             <Button variant="ghost" onClick={toWorkspace}>
               <ArrowLeft size={13} className="points" aria-hidden />

@@ -5,12 +5,13 @@ import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useT, useText } from '../../hooks/useT.ts'
 import { leafName } from '../../lib/paths.ts'
-import { sendWindowEvent } from '../../lib/windowEvents.ts'
+import { leaveWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
 import type { CodeView } from './CodeEditor.tsx'
 import { foldersAbove } from './foldersAbove.ts'
 import { languageForPath } from './language.ts'
+import { NOT_UTF8 } from './texts.ts'
 
 interface PathBarProps {
   path: string
@@ -31,8 +32,8 @@ export function PathBar({ path, view }: PathBarProps) {
   const folders = foldersAbove(path, workspace)
 
   function reveal(folder: string): void {
+    leaveWindowEvent('varova:files-reveal', { path: folder })
     toWorkspace?.()
-    sendWindowEvent('varova:files-reveal', { path: folder })
   }
   return (
     <div className="path-bar">
@@ -59,11 +60,7 @@ export function PathBar({ path, view }: PathBarProps) {
       <span className="spacer" />
       <span title={t('ed.lang')}>{languageForPath(path)}</span>
       {view && <Place view={view} />}
-      {isReadOnly && (
-        <span className="chip chip-warn">
-          {text({ en: 'Not UTF-8: read-only', ar: 'ليس بترميز UTF-8: للقراءة فقط' })}
-        </span>
-      )}
+      {isReadOnly && <span className="chip chip-warn">{text(NOT_UTF8)}</span>}
       {isChanged && <span className="chip chip-warn">● {t('ed.dirty')}</span>}
       <IconButton
         aria-label={t('misc.save')}

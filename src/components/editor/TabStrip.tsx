@@ -26,7 +26,8 @@ export function TabStrip({ paths, active }: TabStripProps) {
   const reachable = active ?? paths[0]
 
   useEffect(() => {
-    if (active) activeTabIn(list.current)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (active)
+      activeTabIn(list.current)?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [active])
 
   // The editor takes the focus with every other text. Whoever goes through the tabs by keys stays among them.
@@ -50,31 +51,38 @@ export function TabStrip({ paths, active }: TabStripProps) {
           <span>{t('ed.back')}</span>
         </Button>
       )}
-      {before && (
-        <IconButton
-          aria-label={t('ed.scrollStart')}
-          title={t('ed.scrollStart')}
-          onClick={() => scroll('start')}
-        >
-          <ChevronLeft size={14} className="points" aria-hidden />
-        </IconButton>
-      )}
-      <div ref={list} className="tab-list" role="tablist" aria-label={t('ed.tabs')} onKeyDown={press}>
-        {paths.map((path) => (
-          <Tab
-            key={path}
-            path={path}
-            isActive={path === active}
-            isReachable={path === reachable}
-            onMenu={setMenu}
-          />
-        ))}
+      <div className="tab-scroll">
+        <div ref={list} className="tab-list" role="tablist" aria-label={t('ed.tabs')} onKeyDown={press}>
+          {paths.map((path) => (
+            <Tab
+              key={path}
+              path={path}
+              isActive={path === active}
+              isReachable={path === reachable}
+              onMenu={setMenu}
+            />
+          ))}
+        </div>
+        {before && (
+          <IconButton
+            aria-label={t('ed.scrollStart')}
+            title={t('ed.scrollStart')}
+            onClick={() => scroll('start')}
+          >
+            <ChevronLeft size={14} className="points" aria-hidden />
+          </IconButton>
+        )}
+        {after && (
+          <IconButton
+            className="at-end"
+            aria-label={t('ed.scrollEnd')}
+            title={t('ed.scrollEnd')}
+            onClick={() => scroll('end')}
+          >
+            <ChevronRight size={14} className="points" aria-hidden />
+          </IconButton>
+        )}
       </div>
-      {after && (
-        <IconButton aria-label={t('ed.scrollEnd')} title={t('ed.scrollEnd')} onClick={() => scroll('end')}>
-          <ChevronRight size={14} className="points" aria-hidden />
-        </IconButton>
-      )}
       {menu && <TabMenu {...menu} onClose={closeMenu} />}
     </div>
   )

@@ -21,6 +21,8 @@ export const FIXED_OPTIONS: editor.IStandaloneEditorConstructionOptions = {
   scrollBeyondLastLine: false,
   padding: { top: 14, bottom: 14 },
   overviewRulerBorder: false,
+  // Its menus shall look like those of the window.
+  useShadowDOM: false,
   inlineSuggest: { enabled: true },
   // Arabic letters would stand in yellow boxes, because some of them look like others.
   unicodeHighlight: { ambiguousCharacters: false },

@@ -36,7 +36,7 @@ export function CreateRow({ entry, onCommit }: { entry: NewEntry; onCommit: () =
       )}
       <TextInput
         ref={field}
-        dir="auto"
+        dir={createName ? 'auto' : undefined}
         spellCheck={false}
         placeholder={t('ws.name')}
         aria-label={t(createMode === 'dir' ? 'ws.newFolder' : 'ws.newFile')}

@@ -62,7 +62,11 @@ function Files({ onOpened, create }: FileTreeProps) {
       <div className="files-head">
         <div className="files-filter">
           <SearchField ref={field} value={filter} onChange={setFilter} label={t('pf.filter')} />
-          {!filter && <Kbd>/</Kbd>}
+          {!filter && (
+            <span>
+              <Kbd>/</Kbd>
+            </span>
+          )}
         </div>
         {button('ws.newFile', FilePlus, () => start('file'))}
         {button('ws.newFolder', FolderPlus, () => start('dir'))}

@@ -87,11 +87,9 @@ function Tree({ state, onOpenPath }: FileTreeViewProps) {
     [view, stop],
   )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another filter has moved the row
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each wish, and when another filter has moved the row
   useEffect(() => {
-    if (!revealed) return
-    const row = `[data-path="${CSS.escape(revealed.path)}"]`
-    body.current?.querySelector(row)?.scrollIntoView({ block: 'nearest' })
+    body.current?.querySelector('.is-revealed')?.scrollIntoView({ block: 'nearest' })
   }, [revealed, query])
 
   return (

@@ -1,6 +1,8 @@
-import { useNumerals, useT } from '../../hooks/useT.ts'
+import { useNumerals, useT, useText } from '../../hooks/useT.ts'
 import { Figure } from '../pages/kit/Figure.tsx'
 import { branchGraph, type Distance, LOCAL, UPSTREAM } from './branchGraph.ts'
+
+const NO_UPSTREAM = { en: 'follows no upstream', ar: 'لا يتبع منبعاً' }
 
 interface BranchGraphProps {
   branch: string
@@ -11,13 +13,14 @@ interface BranchGraphProps {
 /** The branch beside the one that it follows. */
 export function BranchGraph({ branch, distance }: BranchGraphProps) {
   const t = useT()
+  const text = useText()
   const digits = useNumerals()
   return (
     <Figure label={t('hgs.git.graph')} className="aurora-panel git-graph">
       <div className="git-graph-head">
         <bdi className="git-name">{branch || t('hgs.git.branch')}</bdi>
         <span className="sec-rule" />
-        {!distance && <span>{t('hgs.git.unknown')}</span>}
+        {!distance && <span>{text(NO_UPSTREAM)}</span>}
         {distance && distance.behind > 0 && <span dir="ltr">↓{digits(distance.behind)}</span>}
         {distance && distance.ahead > 0 && <span dir="ltr">↑{digits(distance.ahead)}</span>}
       </div>

@@ -127,7 +127,7 @@ function NewBranch({ isBusy, onCreate }: NewBranchProps) {
     >
       <TextInput
         value={name}
-        dir="auto"
+        dir={name ? 'auto' : undefined}
         spellCheck={false}
         aria-label={t('git.branchNew')}
         placeholder={t('git.branchNew')}

@@ -45,7 +45,7 @@ export function HitGroup({ group: { path, hits }, root, query, isExact, marked, 
           onOpen={() => void openFile(path)}
         >
           <Kbd>{hit.line}</Kbd>
-          <code>
+          <code dir="ltr">
             <Highlight text={hit.text} query={query} caseSensitive={isExact} />
           </code>
         </HitRow>
@@ -71,7 +71,6 @@ function HitRow({ isMarked, title, onMark, onOpen, children }: HitRowProps) {
     <button
       ref={row}
       type="button"
-      dir="ltr"
       className="hit"
       data-active={isMarked}
       title={title}

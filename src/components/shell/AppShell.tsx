@@ -5,7 +5,7 @@ import { useContextWindow } from '../../hooks/useContextWindow.ts'
 import { sendWindowEvent, useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Spinner } from '../ui/Spinner.tsx'
-import { Dialogs } from './Dialogs.tsx'
+import { Dialogs, isWithoutWork } from './Dialogs.tsx'
 import { FolderDialog } from './FolderDialog.tsx'
 import { NavRail } from './rail/NavRail.tsx'
 import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
@@ -32,7 +32,9 @@ export function Shell() {
   const booted = useAppStore((s) => s.booted)
   const chatOpen = useAppStore((s) => s.chatOpen)
   const focusMode = useAppStore((s) => s.focusMode)
-  const { chat: Chat } = useSurfaces().panels
+  const { chat: Chat, welcome } = useSurfaces().panels
+  // The welcome screen covers everything else, which would only take the focus behind it.
+  const isCovered = useAppStore(isWithoutWork) && welcome !== undefined
   const openSearch = useViewOpener()('search')
   useAppearance()
   useKnownSurfaces()
@@ -55,18 +57,22 @@ export function Shell() {
   return (
     <div className="shell" data-focus={focusMode ? 'on' : undefined}>
       <TopBar />
-      {!focusMode && <NavRail />}
-      <div className="main-row">
-        {Chat && (chatOpen || focusMode) && (
-          <div className="chat-slot">
-            <SurfaceErrorBoundary surface="chat">
-              <Chat />
-            </SurfaceErrorBoundary>
+      {!isCovered && (
+        <>
+          {!focusMode && <NavRail />}
+          <div className="main-row">
+            {Chat && (chatOpen || focusMode) && (
+              <div className="chat-slot">
+                <SurfaceErrorBoundary surface="chat">
+                  <Chat />
+                </SurfaceErrorBoundary>
+              </div>
+            )}
+            {!focusMode && <WorkSlot />}
           </div>
-        )}
-        {!focusMode && <WorkSlot />}
-      </div>
-      {!focusMode && <StatusBar />}
+          {!focusMode && <StatusBar />}
+        </>
+      )}
       <Dialogs />
       <FolderDialog />
     </div>

@@ -11,9 +11,13 @@ interface Opening {
   close?: (store: AppStore) => void
 }
 
+/** Nothing is open to work on. A conversation that has lost its folder is still there to be read. */
+export const isWithoutWork = ({ workspace, focusMode, session }: AppStore): boolean =>
+  workspace === '' && !focusMode && !session?.messages.length
+
 /** In the order in which they lie on each other, where their sheets say nothing else. */
 const OPENINGS: Record<DialogName, Opening> = {
-  welcome: { isOpen: (s) => s.workspace === '' && !s.focusMode },
+  welcome: { isOpen: isWithoutWork },
   palette: { isOpen: (s) => s.paletteOpen, close: (s) => s.setPalette(false) },
   modelPicker: { isOpen: (s) => s.modelPickerOpen, close: (s) => s.setModelPicker(false) },
   settings: { isOpen: (s) => s.settingsOpen, close: (s) => s.setSettings(false) },

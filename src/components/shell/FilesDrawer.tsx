@@ -2,6 +2,7 @@ import { FolderTree, X } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
 import type { FilesProps } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
+import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
@@ -13,6 +14,11 @@ export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps>
   const [open, setOpen] = useState(false)
   const setPreviewOpen = useAppStore((s) => s.setPreviewOpen)
   useWindowEvent('varova:toggle-files', () => setOpen((was) => !was))
+  useKeyLayer(open, ({ key }) => {
+    if (key !== 'Escape') return undefined
+    setOpen(false)
+    return 'take'
+  })
   if (!open) return null
 
   const close = () => setOpen(false)

@@ -4,7 +4,7 @@ import { useT } from '../../hooks/useT.ts'
 import { leafName } from '../../lib/paths.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Button } from '../ui/Button.tsx'
-import { Field, TextInput } from '../ui/inputs.tsx'
+import { FolderField } from '../ui/FolderField.tsx'
 import { Modal } from '../ui/Modal.tsx'
 
 interface Question {
@@ -46,23 +46,14 @@ function FolderQuestion({ question }: { question: Question }) {
           if (path.trim()) question.answer(path)
         }}
       >
-        <Field label={t('folder.path')}>
-          <TextInput
-            autoFocus
-            dir="ltr"
-            className="mono"
-            spellCheck={false}
-            value={path}
-            aria-invalid={isMissing}
-            onFocus={(event) => event.target.select()}
-            onChange={(event) => setPath(event.target.value)}
-          />
-          {isMissing && (
-            <span className="field-error" role="alert">
-              {t('folder.missing')}
-            </span>
-          )}
-        </Field>
+        <FolderField
+          label={t('folder.path')}
+          autoFocus
+          value={path}
+          error={isMissing && t('folder.missing')}
+          onFocus={(event) => event.target.select()}
+          onChange={setPath}
+        />
         {recent.length > 0 && (
           <div className="field">
             <span className="micro-label">{t('home.recentProjects')}</span>

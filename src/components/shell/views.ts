@@ -81,21 +81,7 @@ const NEEDS: { [S in Surface]?: readonly (keyof Bridge)[] } = {
   whatsNew: ['mcpServersGet', 'subagentsList', 'playbookGet'],
 }
 
-/** Rooms that are still being built. Whoever finishes one takes its name out, and the ways to it appear. */
-const UNFINISHED: ReadonlySet<Surface> = new Set<Surface>([
-  'preview',
-  'subagent',
-  'newProject',
-  'clone',
-  'welcome',
-  'onboarding',
-  'whatsNew',
-])
-
-export const SURFACES = pickSurfaces(
-  ALL,
-  (name) => !UNFINISHED.has(name) && (NEEDS[name] ?? []).every(isAnswered),
-)
+export const SURFACES = pickSurfaces(ALL, (name) => (NEEDS[name] ?? []).every(isAnswered))
 
 /** Fetched in a quiet moment, one after another: what many open soon, and what the agent may open by itself. */
 export const SOON = [

@@ -6,6 +6,7 @@ import { cssValue, terminalThemeFromCss } from './theme.ts'
 
 export interface Screen {
   terminal: Terminal
+  write(text: string): void
   cellsOf: (letter: string) => number
   /** Gives it as many rows and columns as there is room for. */
   resize(): void
@@ -31,8 +32,9 @@ export function openScreen(place: HTMLElement, options: { fontSize: number; scro
   terminal.loadAddon(size)
   terminal.attachCustomKeyEventHandler(isForTerminal(terminal))
   terminal.open(place)
+  const { write, stop } = pacedWriter(terminal)
   // Backspace goes on at the end of the row above, where the line has wrapped.
-  terminal.write('\x1b[?45h')
+  write('\x1b[?45h')
 
   const resize = () => {
     // A strip that is folded has no room for a single letter.
@@ -49,12 +51,46 @@ export function openScreen(place: HTMLElement, options: { fontSize: number; scro
 
   return {
     terminal,
+    write,
     cellsOf: (letter) => widths.wcwidth(letter.codePointAt(0) ?? 0),
     resize,
     close() {
+      stop()
       watched.disconnect()
       recoloured.disconnect()
       terminal.dispose()
+    },
+  }
+}
+
+const MOST_A_FRAME = 65_536
+const FRAME_MS = 12
+
+/** Hands the emulator as much as it can show in a frame: a flood of output must not stop the window. */
+function pacedWriter(terminal: Terminal) {
+  let waiting = ''
+  let isBusy = false
+  let size = 4096
+  function next(): void {
+    const portion = waiting.slice(0, size)
+    waiting = waiting.slice(size)
+    isBusy = portion !== ''
+    if (!isBusy) return
+    const began = performance.now()
+    terminal.write(portion, () => {
+      if (!waiting) return next()
+      const pace = FRAME_MS / (performance.now() - began)
+      size = Math.min(MOST_A_FRAME, Math.max(1024, Math.round(size * Math.min(2, pace))))
+      requestAnimationFrame(next)
+    })
+  }
+  return {
+    write(text: string): void {
+      waiting += text
+      if (!isBusy) next()
+    },
+    stop(): void {
+      waiting = ''
     },
   }
 }

@@ -69,14 +69,19 @@ function openSession(screen: Screen) {
   let line = EMPTY
   /** The main half is about to say why nothing runs, and no end of a command will follow. */
   let owesPrompt = false
+  let tail = ''
+  const write = (text: string) => {
+    tail = (tail + text.slice(-4)).replaceAll('\r', '').slice(-2)
+    screen.write(text)
+  }
   const idOf = () => useAppStore.getState().terminalId
-  const prompt = () => terminal.write(terminalPrompt() + visible(line.text))
+  const prompt = () => write(terminalPrompt() + visible(line.text))
 
   function type(data: string): void {
     const wasRunning = line.isRunning
     const typed = typeInto(line, data, { prompt: terminalPrompt(), cellsOf })
     line = typed.line
-    if (typed.shown) terminal.write(typed.shown)
+    if (typed.shown) write(typed.shown)
     const { call } = typed
     const id = idOf()
     if (!call) return
@@ -94,15 +99,15 @@ function openSession(screen: Screen) {
 
   /** No end of a command will be told, so the next line begins at once. */
   function startedNothing(error?: unknown): void {
-    if (error) terminal.write(coloured('bad', errorTextOf(error) || String(error)))
-    terminal.write('\r\n')
+    if (error) write(coloured('bad', errorTextOf(error) || String(error)))
+    if (!tail.endsWith('\n')) write('\r\n')
     line = EMPTY
     prompt()
   }
 
   terminal.onData(type)
   const t = translatorFor(useAppStore.getState().settings.language === 'ar')
-  terminal.write(`${coloured('faint', t('terminal-banner'))} — ${t('term.hint')}\r\n`)
+  write(`${coloured('faint', t('terminal-banner'))} — ${t('term.hint')}\r\n`)
   prompt()
 
   return {
@@ -110,8 +115,12 @@ function openSession(screen: Screen) {
     type,
     receive(data: string): void {
       const hasEnded = line.isRunning && data === END_OF_COMMAND
+      // The reasons take the place of the prompt that stands between the refusal and them.
+      if (owesPrompt && !line.text && data.startsWith('\r\n')) write(`\r\x1b[K${UP}`)
+      if (!hasEnded) write(data)
+      // The shell ends its output with a line break of its own, also where there is one already.
+      else if (tail === '\n\n') write(UP)
       if (hasEnded) line = EMPTY
-      else terminal.write(data)
       if (line.isRunning || !(hasEnded || owesPrompt)) return
       owesPrompt = false
       prompt()
@@ -120,17 +129,18 @@ function openSession(screen: Screen) {
     refuse(command: string): void {
       owesPrompt = line.isRunning
       line = { ...line, isRunning: false }
-      terminal.write(`\r\n${coloured('bad', `■ blocked: ${command}`)}\r\n`)
+      write(`\r\n${coloured('bad', `■ blocked: ${command}`)}\r\n`)
       prompt()
     },
     clear(): void {
       line = { ...line, text: '' }
       terminal.clear()
       if (line.isRunning) return
-      terminal.write('\r\x1b[K')
+      write('\r\x1b[K')
       prompt()
     },
   }
 }
 
 const END_OF_COMMAND = '\r\n'
+const UP = '\x1b[A'

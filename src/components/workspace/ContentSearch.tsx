@@ -1,5 +1,5 @@
 import { SearchX } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useNumerals, useT } from '../../hooks/useT.ts'
 import { leafName } from '../../lib/paths.ts'
 import { groupHitsByPath } from '../../lib/searchHits.ts'
@@ -40,6 +40,10 @@ function Hits({ query }: { query: string }) {
   const searching = useAppStore((s) => s.searching)
   const openFile = useAppStore((s) => s.openFile)
   const groups = useMemo(() => groupHitsByPath(results ?? []), [results])
+  const list = useRef<HTMLDivElement>(null)
+  // The field is the last thing on the page: what it finds comes up from below the edge.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each answer
+  useEffect(() => list.current?.scrollIntoView({ block: 'nearest' }), [results])
   if (!results || searching) {
     return (
       <p className="ws-searching" role="status">
@@ -50,7 +54,7 @@ function Hits({ query }: { query: string }) {
   if (results.length === 0)
     return <EmptyState icon={<SearchX size={24} aria-hidden />} title={t('ws.noResults')} />
   return (
-    <div className="aurora-panel ws-hits">
+    <div ref={list} className="aurora-panel ws-hits">
       {groups.map(({ path, hits }) => (
         <section key={path}>
           <h3 title={path}>

@@ -16,6 +16,16 @@ export function formatElapsed(ms: number): string {
 export const formatReplyTime = (ms: number): string =>
   ms < MINUTE ? tenths(Math.max(0, ms)) : formatElapsed(ms)
 
+/** How long a task took: "950ms", "12s", "1m 1s", "2h 5m"; "—" for what is no length of time. */
+export function formatDurationMs(ms: number): string {
+  if (!(Number.isFinite(ms) && ms >= 0)) return '—'
+  if (ms < SECOND) return `${Math.round(ms)}ms`
+  const seconds = Math.floor(ms / SECOND)
+  const minutes = Math.floor(seconds / 60)
+  if (minutes === 0) return `${seconds}s`
+  return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+}
+
 /** "01:05" */
 export const formatClock = (seconds: number): string =>
   `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds) % 60)}`

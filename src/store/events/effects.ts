@@ -1,4 +1,5 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
+import { isTyped } from '../../../shared/run/rows.ts'
 import { changesFiles } from '../../../shared/tools/traits.ts'
 import { plainText } from '../../lib/format/plainText.ts'
 import { showToast } from '../../lib/toasts.ts'
@@ -23,6 +24,12 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   answering({ run }, { provider, model }) {
     run.speaker = `${provider}/${model}`
     return {}
+  },
+
+  command_answered({ rows }) {
+    const at = rows.findLastIndex(isTyped)
+    const typed = rows[at]
+    return typed ? { rows: rows.with(at, { ...typed, from: 'aside' }) } : {}
   },
 
   tool_start: ({ rows }, { toolCallId, name, args, kept }) => ({

@@ -316,6 +316,15 @@ test.each<[string, AgentEvent, unknown]>([
     { title: 'Implementation plan', steps: ['one', 'two'], risks: [] },
   ],
   [
+    'an answer in Markdown',
+    {
+      type: 'plan_ready',
+      sessionId: 's1',
+      plan: '## The **login**\n\nIn short:\n1. Write `a.ts`\n   - with care\n2. Test it\n\nRisks:\n- none',
+    },
+    { title: 'The login', steps: ['Write a.ts', 'Test it'] },
+  ],
+  [
     'a single line',
     { type: 'plan_ready', sessionId: 's1', plan: 'Do it' },
     { title: 'Do it', steps: ['Do it'], risks: [] },

@@ -2,11 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import { openConversation, receive, rows } from '../../../test/support/page/conversation.ts'
 
-const retry = (text: string): AgentEvent => ({ type: 'sys_notice', kind: 'retry', text })
-
 beforeEach(() => openConversation())
 
-test('a provider that cannot be reached has one row, which counts', () => {
+test.each(['retry', 'server_error'])('the notices "%s" of one call have one row, which counts', (kind) => {
+  const retry = (text: string): AgentEvent => ({ type: 'sys_notice', kind, text })
   receive(retry('again in 1 s'), { type: 'sys_notice', kind: 'slow_provider', text: 'slow' })
   receive(retry('again in 2 s'), retry('again in 2 s'))
   const calls = { type: 'tool_start', toolCallId: 'c', name: 'read_file', args: {} } as const

@@ -58,6 +58,7 @@ test.each<[string, AgentEvent[], string, string[]]>([
     'unproven',
     [],
   ],
+  ['no model was reached', [{ type: 'error', message: 'x' }, report('error'), end], 'unproven', []],
   ['a proven run fails', [sealed('proven'), { type: 'error', message: 'x' }, end], 'failed', []],
   [
     'the package has doubts that no gate has',

@@ -15,10 +15,10 @@ export function proofAfter(proof: ProofState, event: AgentEvent, run: RunRecord)
 }
 
 /** The dock shows once there is work and something that speaks for it. */
-export const isProofVisible = (
-  { files, commands, tests, receipt }: RunRecord['activity'],
-  proof: ProofState,
-) => proof.gates.length > 0 && (receipt || files + commands + tests > 0)
+export const isProofVisible = (activity: RunRecord['activity'], proof: ProofState) =>
+  proof.gates.length > 0 && (activity.receipt || hasWorked(activity))
+
+const hasWorked = ({ files, commands, tests }: RunRecord['activity']) => files + commands + tests > 0
 
 /** Counts what the agent does in this turn. */
 export function countActivity(activity: RunRecord['activity'], event: AgentEvent): void {
@@ -117,20 +117,22 @@ function statusAfter(
   gates: ProofGate[],
   { activity, errored, aborted }: RunRecord,
 ): ProofState['status'] | undefined {
+  // A run that broke off before it did anything, such as one that found no model, has nothing to prove.
+  const broken = activity.judged || hasWorked(activity) ? 'failed' : 'unproven'
   switch (event.type) {
     case 'proof_package':
       return event.verdict === 'proven' || event.verdict === 'failed' ? event.verdict : 'unproven'
     case 'error':
-      return 'failed'
+      return broken
     case 'aborted':
       return 'unproven'
     case 'task_report':
       if (event.outcome === 'aborted') return 'unproven'
       if (activity.judged || event.outcome === 'completed') return undefined
-      return event.outcome === 'error' ? 'failed' : 'unproven'
+      return event.outcome === 'error' ? broken : 'unproven'
     case 'turn_end':
       if (activity.judged) return undefined
-      if (errored) return 'failed'
+      if (errored) return broken
       return !aborted && gates.some(({ tone }) => tone === 'bad') ? 'failed' : 'unproven'
     default:
       return undefined

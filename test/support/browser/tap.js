@@ -9,7 +9,14 @@ const { TAP_SOCKET = '', TAP_BROWSER = '' } = process.env
 /** Messages of a test are numbered from here, to know their answers. */
 const FIRST = 1_000_000_000
 
-const browser = spawn(TAP_BROWSER, process.argv.slice(2), {
+const args = process.argv.slice(2)
+// One without a window is none of the test's business.
+if (args.includes('--no-startup-window')) {
+  const hidden = spawn(TAP_BROWSER, args, { stdio: ['ignore', 'inherit', 'inherit', 3, 4] })
+  process.exit(await new Promise((resolve) => hidden.on('exit', (code) => resolve(code ?? 1))))
+}
+
+const browser = spawn(TAP_BROWSER, args, {
   stdio: ['ignore', 'inherit', 'inherit', 'pipe', 'pipe'],
 })
 const [toBrowser, fromBrowser] = /** @type {any[]} */ (browser.stdio).slice(3)

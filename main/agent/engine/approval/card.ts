@@ -37,9 +37,9 @@ function detailOf({ kind, detail, payload }: ApprovalRequest, workspace: string)
 }
 
 function termsOf(request: ApprovalRequest): ApprovalTerms {
-  const { kind, payload, force = false } = request
+  const { kind, payload, force = false, reason } = request
   const onceOnly = force || !isRememberable(request)
-  if (kind !== 'command') return { onceOnly }
+  if (kind !== 'command') return { onceOnly, ...(reason && { reason }) }
   const { command = '' } = payload
   const isDangerous = force || classifyCommand(command).level === 'danger'
   return { onceOnly, isDangerous, scope: onceOnly ? refusalScopeText(command) : scopeText(command) }

@@ -117,7 +117,8 @@ test.each([
   mkdirSync(join(run.workspace, '.git'))
   symlinkSync('.git', join(run.workspace, 'link'))
   expect(await ask(write('a.txt', { writes: ['a.txt', path] }))).toBe(!isShown)
-  expect(cards(events)).toHaveLength(isShown ? 1 : 0)
+  const reason = path.endsWith('policy.json') ? 'policy' : 'programs'
+  expect(cards(events)).toMatchObject(isShown ? [{ payload: { reason } }] : [])
 })
 
 test.each([

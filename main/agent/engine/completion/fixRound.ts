@@ -14,7 +14,11 @@ export interface Work {
   critic?: { findings: number; critical: number; summary: string }
 }
 
-export const isStopped = ({ run, pass }: Work): boolean => pass.aborted || isAborted(run)
+const BROKEN_OFF: ReadonlySet<LoopResult['stopReason']> = new Set(['error', 'refusal', 'context_full'])
+
+/** By the user, or by the provider: nobody is asked for more then, and there is nothing to judge. */
+export const isStopped = ({ run, pass }: Work): boolean =>
+  pass.aborted || BROKEN_OFF.has(pass.stopReason) || isAborted(run)
 
 /** Whether the model may work on. Where time or money ran out, its honest last words stand. */
 export function mayFix(work: Work): boolean {

@@ -12,11 +12,9 @@ import { startLearners } from './learners/index.ts'
  */
 export async function prove(run: Run, prepared: Prepared, pass: LoopResult): Promise<LoopResult> {
   const work: Work = { run, prepared, pass }
-  if (run.params.task !== 'chat' || isStopped(work) || BROKEN_OFF.has(pass.stopReason)) return pass
+  if (run.params.task !== 'chat' || isStopped(work)) return pass
   await runChecks(work)
   if (!isStopped(work)) await weighEvidence(work)
   if (!isStopped(work)) startLearners('work', run, work.pass)
   return work.pass
 }
-
-const BROKEN_OFF: ReadonlySet<LoopResult['stopReason']> = new Set(['error', 'refusal', 'context_full'])

@@ -31,7 +31,11 @@ test.each([
   expect(typed.content).toBe(content)
 })
 
-const END = [{ type: 'task_report', outcome: 'completed' }, { type: 'turn_end' }]
+const END = [
+  { type: 'command_answered' },
+  { type: 'task_report', outcome: 'completed' },
+  { type: 'turn_end' },
+]
 
 test.each([
   ['/shipp', [{ type: 'sys_notice', kind: 'sys' }, ...END], 'Slash command not recognized'],

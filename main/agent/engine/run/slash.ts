@@ -54,6 +54,7 @@ const unknownCommand = (name = '') => ({
 })
 
 function end(run: Run, note: string): false {
+  run.sink.emit({ type: 'command_answered' })
   endEarly(run, { outcome: 'completed', note })
   return false
 }

@@ -75,7 +75,7 @@ export async function runSubagent(
     })
     const late = `subagent exceeded its ${limit}ms wall-clock budget`
     const result = await withTimeout(pass, limit, late, () => overtime.abort())
-    progress.report('done', !failureOf(result))
+    progress.report(failureOf(result) ? 'failed' : 'done')
     return close(id, result)
   } catch (failure) {
     const reason = messageOf(failure)
@@ -165,13 +165,13 @@ class Progress {
     this.report('thinking')
   }
 
-  /** Few need all their turns: `isThrough` says that there are none to come. */
-  report(step: string, isThrough = false): void {
+  report(step: string): void {
     const { id, total, run } = this
     const label = this.name.toLowerCase()
     const done = Math.min(this.turn, total)
     run.sink.notice('progress', `\n⎿ [${label} ${done}/${total}] ${step}\n`)
-    run.sink.emit({ type: 'subagent_progress', id, label, done: isThrough ? total : done, total, step })
+    // Few need all their turns, but whoever is done has none to come.
+    run.sink.emit({ type: 'subagent_progress', id, label, done: step === 'done' ? total : done, total, step })
     progressSubagent(id, done, total, step)
   }
 

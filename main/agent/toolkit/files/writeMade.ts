@@ -18,6 +18,8 @@ export interface MadeFile {
   detail: string
   /** What the card shows in place of the bytes, such as "[archive of 12 files]". */
   newText: string
+  /** What it shows of a file that is replaced. */
+  oldText?: string
   /** Asks the user in every mode. */
   force?: boolean
 }
@@ -28,7 +30,7 @@ export interface MadeFile {
  * place; else the tool's answer, and everything is as it was.
  */
 export async function writeMade(
-  { path, overwrite, newText, ...request }: MadeFile,
+  { path, overwrite, newText, oldText = '(existing file will be replaced)', ...request }: MadeFile,
   make: (path: string) => Promise<ToolOutcome | null>,
   ctx: ToolContext,
 ): Promise<ToolOutcome | null> {
@@ -36,7 +38,7 @@ export async function writeMade(
   if (shown?.isDirectory()) return fail(`Destination is a folder: ${path}`)
   if (shown && !overwrite)
     return fail(`Destination already exists: ${path} (pass overwrite:true to replace).`)
-  const payload = { path, oldText: '', newText }
+  const payload = { path, oldText: shown ? oldText : '', newText }
   if (!(await ctx.approve({ kind: 'write', payload, ...request }))) return denied(ctx)
 
   // On the drive of the file, but in no folder that would be left behind if nothing came of it.

@@ -1,7 +1,7 @@
 import { stripVTControlCharacters } from 'node:util'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { shapeLogOutput } from '../../engine/context/logShape.ts'
-import { denied, fail, ok, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { fail, ok, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { coreFail, notInstalled } from '../../toolkit/failures.ts'
 import { writeTarget } from '../../toolkit/paths.ts'
 import { approveAndRunCaptured } from '../shell/approveAndRun.ts'
@@ -48,7 +48,7 @@ export async function runProjectTool(
 ): Promise<ToolOutcome> {
   const options = { title, timeoutMs: TIMEOUT_MS, maxOutput: MAX_OUTPUT, cwd: folder }
   const run = await approveAndRunCaptured(command, ctx, options)
-  if (!run) return denied(ctx)
+  if ('ok' in run) return run
   const output = stripVTControlCharacters(run.output)
   if (run.exitCode !== 0 && /\bnpx canceled\b/.test(output))
     return notInstalled(name, tool.program, tool.install)

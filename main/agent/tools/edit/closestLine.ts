@@ -8,7 +8,7 @@ const MIN_SIMILARITY = 0.3
 const SHOWN_CHARS = 160
 const SHOWN_LINES = 3
 
-/** Names the lines of a file that come nearest to a text that is not in it; empty when none comes near. */
+/** What to add to a failure: the lines of a file that come nearest to a text that is not in it. Empty when none does. */
 export function closestLineHint(text: string, oldString: string): string {
   const lines = text.split('\n').map((line) => line.trim())
   if (lines.length > MAX_FILE_LINES) return ''
@@ -28,7 +28,7 @@ export function closestLineHint(text: string, oldString: string): string {
   const shown = taken.map(
     ({ number, line }) => `line ${number}: ${JSON.stringify(line.slice(0, SHOWN_CHARS))}`,
   )
-  return ` Closest line${taken.length === 1 ? '' : 's'} in the current file: ${shown.join(' | ')}.`
+  return `. Closest line${taken.length === 1 ? '' : 's'} in the current file: ${shown.join(' | ')}`
 }
 
 /** The lines that are like one of the targets, the most similar first. */

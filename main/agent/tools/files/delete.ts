@@ -1,4 +1,5 @@
 import { lstat, rm } from 'node:fs/promises'
+import { counted } from '../../../../shared/base/counted.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { device } from '../../../services/device.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
@@ -18,7 +19,7 @@ export async function deletePath(args: ToolArgs, ctx: ToolContext): Promise<Tool
       `Delete failed: the system trash is not available here, and nothing was deleted: ${path}\nFix: pass trash:false to delete it permanently.`,
     )
 
-  const kind = found.isDirectory() ? 'folder' : `${found.size} bytes`
+  const kind = found.isDirectory() ? 'folder' : counted('# byte|# bytes', found.size)
   const isAllowed = await ctx.approve({
     kind: 'delete',
     title: toTrash ? 'Delete (to trash)' : 'Delete permanently',

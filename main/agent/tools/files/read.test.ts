@@ -9,7 +9,7 @@ const numbered = (count: number) =>
 test.each([
   [{}, '   1| line 1\n   2| line 2\n   3| line 3'],
   [{ offset: 2.9, limit: 0 }, '   2| line 2\n… [showing lines 2–2; use offset to continue]'],
-  [{ offset: 9 }, expect.stringMatching(/^read_file returned no output\./)],
+  [{ offset: 9 }, 'The file has 3 lines: nothing stands at line 9.'],
 ])('read_file shows the lines of %j', async (window, output) => {
   const { call } = toolWorkspace({ 'a.txt': numbered(3) })
   expect(await call('read_file', { path: 'a.txt', ...window })).toEqual({ ok: true, output })
@@ -34,6 +34,9 @@ test('read_file shows some lines of a file that is too large to be read', async 
   expect(output).toBe('4000| line 4000\n… [showing lines 4000–4000; use offset to continue]')
   expect((await call('edit_file', { path: 'huge.log', old_string: 'a', new_string: 'b' })).output).toMatch(
     /^edit_file: file is too large .* Fix: work on it with a command/,
+  )
+  expect((await call('read_file', { path: 'huge.log', offset: 5001 })).output).toMatch(
+    /^The file has 5000 lines/,
   )
   // It says that it is empty, and never ends.
   if (process.platform === 'linux')

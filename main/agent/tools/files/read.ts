@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
+import { counted } from '../../../../shared/base/counted.ts'
 import { errorCode } from '../../../services/files/errorCode.ts'
 import { type LineWindow, readLineWindow } from '../../../services/files/lineWindow.ts'
 import { followLink, linkLabel } from '../../../services/files/links.ts'
@@ -81,6 +82,8 @@ export async function readFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
         `Binary file — not displayed: ${path}. Use read_image for images or a dedicated PDF/data tool for binary formats.`,
       )
     markRepositoryText(path, text, ctx)
+    if (window.endsAt !== undefined)
+      return ok(`The file has ${counted('# line|# lines', window.endsAt)}: nothing stands at line ${offset}.`)
     return ok(numbered(window, offset, mayShow))
   } catch (error) {
     const { what, fix } = fsFault(error, path, 'read')
@@ -101,13 +104,14 @@ async function textAndWindow(
     // What cannot be written back as it was stays unread for the tools that write.
     if (isEditable) getGuard(ctx.sessionId).recordRead(path, text)
     const lines = shown(text).split('\n')
+    if (range.from > lines.length) return { text, window: { lines: [], goesOn: false, endsAt: lines.length } }
     const end = range.from - 1 + range.count
     return { text, window: { lines: lines.slice(range.from - 1, end), goesOn: end < lines.length } }
   } catch (error) {
     if (errorCode(error) !== 'EFBIG') throw error
-    const { lines, goesOn } = await readLineWindow(path, { ...range, maxBytes: MAX_WINDOW_BYTES }, ctx.signal)
-    const text = lines.join('\n')
-    return { text, window: { lines: shown(text).split('\n'), goesOn } }
+    const window = await readLineWindow(path, { ...range, maxBytes: MAX_WINDOW_BYTES }, ctx.signal)
+    const text = window.lines.join('\n')
+    return { text, window: { ...window, lines: shown(text).split('\n') } }
   }
 }
 

@@ -4,7 +4,7 @@ import { isFolder } from '../../../services/files/isFolder.ts'
 import { versionOf } from '../../../services/shell/versionOf.ts'
 import { shapeLogOutput } from '../../engine/context/logShape.ts'
 import { asString } from '../../toolkit/args.ts'
-import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { writeTarget } from '../../toolkit/paths.ts'
 import { approveAndRunCaptured } from '../shell/approveAndRun.ts'
 import { PIP_EXE } from './envProbe.ts'
@@ -88,7 +88,7 @@ export async function envInstall(args: ToolArgs, ctx: ToolContext): Promise<Tool
     maxOutput: MAX_OUTPUT,
     cwd,
   })
-  if (!run) return denied(ctx)
+  if ('ok' in run) return run
   const { exitCode } = run
   const shaped = shapeLogOutput(ctx.sessionId, 'env_install', run.output, exitCode)
   if (exitCode !== 0)

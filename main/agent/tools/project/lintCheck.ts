@@ -1,6 +1,6 @@
 import { relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
-import { denied, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { coreFail } from '../../toolkit/failures.ts'
 import { writeTarget } from '../../toolkit/paths.ts'
 import { approveAndRunCaptured } from '../shell/approveAndRun.ts'
@@ -26,7 +26,7 @@ export async function lintCheck(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     timeoutMs: LINT_TIMEOUT_MS,
     maxOutput: LINT_INTERNAL_OUTPUT_CAP,
   })
-  if (!run) return denied(ctx)
+  if ('ok' in run) return run
 
   const output = stripVTControlCharacters(run.output)
   const [errors, warnings] = [countOf(linter.errors, output), countOf(linter.warnings, output)]

@@ -8,7 +8,7 @@ import {
 import { getRunGates } from '../../gates/runGates.ts'
 import { parseTestOutput } from '../../gates/testOutput.ts'
 import { asString } from '../../toolkit/args.ts'
-import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { coreFail } from '../../toolkit/failures.ts'
 import { embedPattern, sanitizePatternArg } from '../../toolkit/quoting.ts'
 import { approveAndRunCaptured } from '../shell/approveAndRun.ts'
@@ -37,7 +37,7 @@ export async function testRun(args: ToolArgs, ctx: ToolContext): Promise<ToolOut
     timeoutMs: TEST_TIMEOUT_MS,
     maxOutput: TEST_INTERNAL_OUTPUT_CAP,
   })
-  if (!run) return denied(ctx)
+  if ('ok' in run) return run
 
   const output = stripVTControlCharacters(run.output)
   const { exitCode, durationMs } = run

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { standIns } from '../../../../test/support/programs.ts'
+import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
+import { getSettings, saveSettings } from '../../../services/settings/store.ts'
+import { createRunGates } from '../../gates/runGates.ts'
 import { approveAndRunCaptured } from './approveAndRun.ts'
 
 const options = { title: 'Run tests', timeoutMs: 60_000, maxOutput: 1000 }
@@ -22,6 +25,22 @@ test('a command of our own runs where its card says, without our secrets', async
 test('a refused command does not run', async () => {
   const { ctx } = toolWorkspace({}, { allow: false })
   const calls = standIns({ npm: '' })
-  expect(await approveAndRunCaptured('npm test', ctx, options)).toBeNull()
+  expect(await approveAndRunCaptured('npm test', ctx, options)).toMatchObject({ ok: false })
   expect(calls('npm')).toEqual([])
+})
+
+test('what should be kept away from this machine runs in its container, or not at all', async () => {
+  vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder())
+  saveSettings({ ...getSettings(), agent: { ...getSettings().agent, isolation: { profile: 'docker' } } })
+  const tools = toolWorkspace({ 'package.json': '{"scripts":{"test":"vitest run"}}' })
+  let calls = standIns({ npm: '', docker: 'case $1 in run) echo "1 passed";; *) echo 24.0;; esac' })
+  expect(await tools.call('test_run', {})).toMatchObject({ ok: true })
+  expect(calls('docker').at(-1)?.args.at(-1)).toContain('npm run test')
+  expect(calls('npm')).toEqual([])
+
+  calls = standIns({ npm: '', docker: 'exit 1' })
+  const gates = createRunGates(tools.ctx.sessionId)
+  expect((await tools.call('test_run', {})).output).toContain('The command was NOT executed')
+  expect((await tools.call('run_background', { command: 'npm start' })).output).toContain('NOT executed')
+  expect([calls('npm'), gates.testRecord.all()]).toEqual([[], []])
 })

@@ -1,5 +1,7 @@
 import { stripVTControlCharacters } from 'node:util'
 import { sleepAbortable } from '../../../../shared/base/async.ts'
+import { readField } from '../../../../shared/settings/field.ts'
+import { fields } from '../../../../shared/settings/fields.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { realLocation } from '../../../services/files/realLocation.ts'
 import { isInside } from '../../../services/files/roots.ts'
@@ -12,8 +14,10 @@ import {
   stop,
   tail,
 } from '../../../services/processes/background.ts'
+import { getSettings } from '../../../services/settings/store.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { coreFail } from '../../toolkit/failures.ts'
 import { realWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveCommand } from './approveCommand.ts'
 
@@ -30,6 +34,13 @@ const TITLES = {
 export async function runBackground(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
   const command = asString(args.command).trim()
   if (command === '') return fail('Missing required parameter: command')
+  const isolation = readField(fields.isolation, getSettings())
+  if (isolation !== null)
+    return coreFail(
+      'run_background',
+      `the user keeps commands away from this machine (isolation "${isolation.profile}"), and nothing can stay running there; the command was NOT executed`,
+      'use run_command for what ends by itself, or ask the user to set the isolation profile to "none"',
+    )
   const asked = asString(args.cwd).trim()
   const cwd = asked === '' ? ctx.workspace : resolveInWorkspace(asked, ctx)
   if (!(await mayWorkIn(cwd, ctx))) return fail(`cwd must stay inside the workspace: ${asked}`)

@@ -1,10 +1,4 @@
-import { readField } from '../../../../shared/settings/field.ts'
-import { fields } from '../../../../shared/settings/fields.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
-import { ISO_CAPTURE_CAP } from '../../../services/isolation/profile.ts'
-import { execInIsolation } from '../../../services/isolation/run.ts'
-import { getSettings } from '../../../services/settings/store.ts'
-import { runCaptured } from '../../../services/shell/captured.ts'
 import { shapeLogOutput } from '../../engine/context/logShape.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
@@ -12,6 +6,7 @@ import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } f
 import { pathResolveNote, resolveInWorkspace } from '../../toolkit/paths.ts'
 import { approveCommand } from './approveCommand.ts'
 import { failureReport } from './commandFailure.ts'
+import { runWhereAllowed } from './runWhereAllowed.ts'
 
 /** Enough for the log of a long build, whose real error stands at its end. */
 const CAPTURE_CAP = 4 * 1024 * 1024
@@ -47,7 +42,11 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
   if (!(await approveCommand(command, cwd, TITLES, ctx))) return denied(ctx)
 
   const startedAt = Date.now()
-  const run = await runWhereAllowed(command, cwd, timeLimitMs(command, args.timeout_seconds), ctx.signal)
+  const run = await runWhereAllowed(command, cwd, {
+    timeoutMs: timeLimitMs(command, args.timeout_seconds),
+    signal: ctx.signal,
+    maxOutput: CAPTURE_CAP,
+  })
   if (!run.ran) return fail(run.output)
   const { output, exitCode, captureCap } = run
   const durationMs = Date.now() - startedAt
@@ -58,19 +57,6 @@ export async function runCommand(args: ToolArgs, ctx: ToolContext): Promise<Tool
   if (exitCode === 0) return ok(`${shown}\n[exit code: 0]`)
   const relativeCwd = note === '' ? undefined : askedCwd
   return fail(await failureReport({ command, cwd, relativeCwd, output, shown, exitCode, captureCap }))
-}
-
-/** On this machine, unless the user wants commands to be kept away from it. */
-async function runWhereAllowed(command: string, cwd: string, timeoutMs: number, signal: AbortSignal) {
-  const isolation = readField(fields.isolation, getSettings())
-  if (isolation === null) {
-    const run = await runCaptured(command, cwd, timeoutMs, { signal, maxOutput: CAPTURE_CAP })
-    return { ...run, ran: true, captureCap: CAPTURE_CAP }
-  }
-  const { profile, networkMode } = isolation
-  const run = await execInIsolation(profile, { command, folder: cwd, timeoutMs, networkMode, signal })
-  const output = run.ran ? `[executed via ${run.via}]\n${run.output}` : run.output
-  return { ...run, output, captureCap: ISO_CAPTURE_CAP }
 }
 
 function timeLimitMs(command: string, asked: unknown): number {

@@ -1,3 +1,5 @@
+import { isListedHost } from '../../../services/net/address.ts'
+
 const TOOLS = String.raw`\b(?:curl|wget|nc|ncat|netcat|ssh|scp|sftp|ftp|telnet)\b`
 const NETWORK_TOOL = new RegExp(TOOLS, 'i')
 /** From the scheme to the first character that no host, user name or port has. */
@@ -29,7 +31,7 @@ export function networkWarning(command: string, allowed: readonly string[]): str
     if (!NETWORK_TOOL.test(command)) return null
     return `[NETWORK ALLOWLIST] network command with an unrecognized host — explicit approval required (allowed: ${allowed.join(', ')})`
   }
-  const others = hosts.filter((host) => !allowed.some((name) => host === name || host.endsWith(`.${name}`)))
+  const others = hosts.filter((host) => !isListedHost(host, allowed))
   if (others.length === 0) return null
   return `[NETWORK ALLOWLIST] host(s) not on the allowed list: ${others.join(', ')} — allowed: ${allowed.join(', ')}. Ask the user to add them in Settings → Agent if legitimate.`
 }

@@ -7,12 +7,17 @@ export function CompactionDivider({ content }: { content: string }) {
   const t = useT()
   const digits = useNumerals()
   const isArabic = useAppStore((s) => s.settings.language) === 'ar'
-  const card = parseRecord(content) ?? {}
-  const percent = (value: unknown) => (typeof value === 'number' ? digits(Math.round(value)) : '—')
-  const text = isArabic ? 'ضغط السياق {before}٪ ← {after}٪' : 'CTX compaction {before}% → {after}%'
+  // Whoever asks for it gets a line at once, when there are no figures yet.
+  const { before, after } = parseRecord(content) ?? {}
+  const hasFigures = typeof before === 'number' && typeof after === 'number'
+  const name = isArabic ? 'ضغط السياق' : 'CTX compaction'
+  const figures = isArabic ? ' {before}٪ ← {after}٪' : ' {before}% → {after}%'
+  const percent = (value: unknown) => digits(Math.round(Number(value)))
   return (
     <div className="compaction" dir="ltr">
-      {t('mv.compaction', text, { before: percent(card.before), after: percent(card.after) })}
+      {hasFigures
+        ? t('mv.compaction', name + figures, { before: percent(before), after: percent(after) })
+        : name}
     </div>
   )
 }

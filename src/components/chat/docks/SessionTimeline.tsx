@@ -27,9 +27,10 @@ function Timeline() {
   const t = useT()
   const running = useAppStore((s) => s.running)
   const { listCheckpoints, restoreFiles, notify } = useAppStore.getState()
-  const { data } = usePoll(() => listCheckpoints().catch(() => []), EVERY_MS)
   const [armed, arm] = useState<CheckpointEntry | null>(null)
   const [isRestoring, setRestoring] = useState(false)
+  // Runs leave new states behind, and so does going back.
+  const { data } = usePoll(() => listCheckpoints().catch(() => []), EVERY_MS, [running, isRestoring])
   const steps = (Array.isArray(data) ? data : []).slice(0, SHOWN).reverse()
   // The agent may have begun to write since it was asked.
   const asked = running || isRestoring ? null : armed

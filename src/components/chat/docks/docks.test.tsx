@@ -120,6 +120,10 @@ test('a checkpoint is restored by a second click, and never while the agent writ
   expect(fakeBridge.calls('cpRestore')).toEqual([['/w', '0']])
   expect(useAppStore.getState().notice).toBe('Checkpoint restored')
 
+  steps.unshift({ id: 'new', label: 'Before rewind', at: 2, fileCount: 1 })
+  await act(async () => useAppStore.setState({ running: true }))
+  expect(screen.getAllByRole('button').at(-1)?.textContent).toContain('Before rewind')
+
   act(() => useAppStore.getState().updateSettings({ checkpointsEnabled: false }))
   expect(screen.queryByRole('region')).toBe(null)
 })

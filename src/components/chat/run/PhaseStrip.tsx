@@ -81,11 +81,7 @@ function ToolCount() {
   const t = useT()
   const digits = useNumerals()
   const count = useAppStore((s) => rowsOfRun(s).filter(({ kind }) => kind === 'tool_call').length)
-  return (
-    <span title={t('chat.run.toolsTitle')}>
-      {digits(count)} {t('chat.run.toolsShort')}
-    </span>
-  )
+  return <span title={t('chat.run.toolsTitle')}>{t('chat.run.toolsShort', null, { n: digits(count) })}</span>
 }
 
 function TokenCount() {

@@ -48,7 +48,7 @@ test('while a command runs, the strip says so in both languages', () => {
   render(<PhaseStrip />)
   pass(75_000)
   const strip = screen.getByRole('region')
-  expect(strip.textContent).toBe('Verifying(1m 15s)1 tools1.2k tokTHINKWORKBUILDRUNPROVEEsc to interrupt')
+  expect(strip.textContent).toBe('Verifying(1m 15s)1 tool1.2k tokTHINKWORKBUILDRUNPROVEEsc to interrupt')
   expect(strip.querySelector('[data-state="active"]')?.textContent).toBe('RUN')
   act(() => useAppStore.getState().setLang('ar'))
   expect(mood()).toBe('يتحقّق')

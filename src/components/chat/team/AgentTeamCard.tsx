@@ -1,11 +1,12 @@
 import { ChevronRight, Users } from 'lucide-react'
 import { useState } from 'react'
 import type { ChatMessage } from '../../../../shared/session.ts'
+import { useSurfaces } from '../../../hooks/surfaces.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Stamp } from '../../ui/marks.tsx'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
-import { TeamOrbit } from './TeamOrbit.tsx'
+import { type Opening, TeamOrbit } from './TeamOrbit.tsx'
 import { type SubagentTone, subagentTone, teamEntries, teamState } from './team.ts'
 
 const LABELS: Record<SubagentTone, string> = { breathing: 'sa.running', done: 'sa.done', warn: 'sa.failed' }
@@ -26,6 +27,11 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
   const isAtWork = useIsAtWork(tasks.at(-1) ?? { timestamp: 0 })
   const entries = teamEntries(tasks, resultById, records, isAtWork)
   const { tone, percent } = teamState(entries)
+  const { subagent } = useSurfaces().panels
+  const { openSubagentDetail } = useAppStore.getState()
+  // Of one that the ledger does not know, there is nothing more to see.
+  const opening = (id: string | undefined): Opening =>
+    subagent && id ? { onClick: () => openSubagentDetail(id) } : { disabled: true }
   const outputs = entries.filter(({ output }) => output)
   return (
     <section className="frame team" data-state={tone}>
@@ -38,13 +44,15 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
         <Stamp tone={CHIPS[tone]}>{t(LABELS[tone])}</Stamp>
       </header>
       <div className="team-body">
-        <TeamOrbit entries={entries} labelOf={(one) => t(LABELS[one])} />
+        <TeamOrbit entries={entries} labelOf={(one) => t(LABELS[one])} opening={opening} />
         <ul className="team-legend">
-          {entries.map(({ id, persona, status }) => (
+          {entries.map(({ id, persona, status, recordId }) => (
             <li key={id} data-tone={persona.tone}>
-              <b dir="ltr">{persona.initials}</b>
-              <span dir="ltr">{persona.name}</span>
-              <i className={`team-${subagentTone(status)}`} aria-hidden />
+              <button type="button" {...opening(recordId)}>
+                <b dir="ltr">{persona.initials}</b>
+                <span dir="ltr">{persona.name}</span>
+                <i className={`team-${subagentTone(status)}`} aria-hidden />
+              </button>
             </li>
           ))}
         </ul>

@@ -51,8 +51,8 @@ export interface TeamEntry {
   /** What came back, if anything did. */
   output: string
   ok: boolean
-  /** The ledger knows it. */
-  isRecorded: boolean
+  /** Its name in the ledger, if that knows it. */
+  recordId: string | undefined
 }
 
 const OUTPUT_LENGTH = 600
@@ -77,7 +77,7 @@ export function teamEntries(
       percent: record ? subagentPercent(record) : result ? 100 : 0,
       output: (result?.content ?? '').trim().slice(0, OUTPUT_LENGTH),
       ok,
-      isRecorded: record !== undefined,
+      recordId: record?.id,
     }
   })
 }

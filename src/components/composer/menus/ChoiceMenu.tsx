@@ -9,17 +9,25 @@ export interface Choice {
   /** Said once, above the first row of several. */
   group?: string
   row: ReactNode
+  /** What is typed names this one and not the longer ones that begin with it. */
+  isNamed?: boolean
   choose(): void
 }
 
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
 
-/** Above the field, which keeps the focus: its keys move here and choose. Each letter begins at the top again. */
+/** Above the field, which keeps the focus: its keys move here and choose. Each letter begins at the top again, or at what it has completed. */
 export function ChoiceMenu({ label, choices }: { label: string; choices: readonly Choice[] }) {
   const id = useId()
   const text = useDraft((s) => s.text)
-  const [mark, setMark] = useState({ text, at: 0 })
-  const active = mark.text === text ? Math.min(mark.at, choices.length - 1) : 0
+  const [mark, setMark] = useState<{ text: string; at: number }>()
+  const active =
+    mark?.text === text
+      ? Math.min(mark.at, choices.length - 1)
+      : Math.max(
+          0,
+          choices.findIndex(({ isNamed }) => isNamed),
+        )
   const activeId = choices.length > 0 ? `${id}${active}` : null
 
   useKeyLayer(choices.length > 0, ({ key, shiftKey, target }) => {

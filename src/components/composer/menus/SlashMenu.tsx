@@ -51,6 +51,7 @@ export function SlashMenu() {
       ({ word, group, description, argument, choose }): Choice => ({
         id: `${group}${word}`,
         group,
+        isNamed: word === typed,
         choose,
         row: (
           <>
@@ -75,7 +76,9 @@ const offeredIds = (store: AppStore): CommandId[] => IDS.filter((id) => isOffere
 function choose(id: CommandId, { way, argument, act }: SlashRow): void {
   const word = `/${COMMANDS[id].slash}`
   const store = useAppStore.getState()
-  if (way === 'send') sendWord(word)
+  // Written out already, a word that takes no more is meant to be sent.
+  const isWritten = !argument && useDraft.getState().text.toLowerCase() === word
+  if (way === 'send' || (way === 'write' && isWritten)) sendWord(word)
   else if (way === 'write') write(argument ? `${word} ` : word)
   else {
     setDraftText('')

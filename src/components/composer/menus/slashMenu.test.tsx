@@ -36,6 +36,15 @@ test('a command that takes more is written, one that takes none is sent', async 
   expect(input().value).toBe('')
 })
 
+test('a word that is typed whole is meant, not a longer one above it', async () => {
+  await open('/test')
+  await press('Enter')
+  expect(input().value).toBe('/test ')
+  await open('/cost')
+  await press('Enter')
+  await waitFor(() => expect(rows()).not.toEqual([]))
+})
+
 test('Escape closes the menu until the next letter', async () => {
   await open('/')
   await press('Escape')

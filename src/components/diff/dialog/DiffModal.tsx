@@ -5,6 +5,7 @@ import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import type { DiffViewRequest } from '../../../store/state/conversation.ts'
 import { writeForm } from '../../approval/approval.ts'
+import { ReasonLine } from '../../approval/ReasonLine.tsx'
 import { useAnswerKeys } from '../../approval/useAnswerKeys.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Modal } from '../../ui/Modal.tsx'
@@ -34,6 +35,7 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
   )
   const isAsked = approvalRequestId !== undefined
   const form = writeForm(useAppStore((s) => s.pendingApproval?.onceOnly))
+  const reason = useAppStore((s) => s.pendingApproval?.reason)
   useAnswerKeys(
     approvalRequestId,
     () => form,
@@ -76,6 +78,7 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
         )
       }
     >
+      {isAsked && <ReasonLine reason={reason} />}
       {patch === undefined ? (
         <TextDiff request={request} />
       ) : (

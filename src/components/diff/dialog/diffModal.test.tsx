@@ -54,6 +54,21 @@ test('a write waits for the answer beside its change', async () => {
   expect(useAppStore.getState().diffView).toBe(null)
 })
 
+test('the reason why the agent must ask stands above the change, in both languages', async () => {
+  render(<DiffModal />)
+  const payload = { path: '/w/.git/config', oldText: '', newText: 'x', reason: 'programs' }
+  const ask = {
+    type: 'approval_request',
+    kind: 'write',
+    title: 'Edit file (starts programs)',
+    detail: '',
+  } as const
+  await act(async () => receive({ ...ask, requestId: 'one', payload }))
+  expect(screen.getByRole('dialog').textContent).toMatch(/^Edit file\/w.*Starts programs: /)
+  await act(async () => useAppStore.getState().updateSettings({ language: 'ar' }))
+  expect(screen.getByText(/^يشغّل برامج/)).toBeTruthy()
+})
+
 test('the keys of a sentence that is being typed are no answer', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(10_000)
   render(<DiffModal />)

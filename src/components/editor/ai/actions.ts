@@ -4,9 +4,8 @@ import type { Text } from '../../../i18n/dictionary.ts'
 import { makeTranslator, pickLang } from '../../../i18n/translator.ts'
 import { pathRelativeTo } from '../../../lib/paths.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { languageForPath } from '../language.ts'
 import { KeyCode, KeyMod } from '../setup.ts'
-import { markedCode, type Preset } from './request.ts'
+import { fenceWord, markedCode, type Preset } from './request.ts'
 
 interface Action {
   id: string
@@ -83,6 +82,3 @@ export function sendSelectionToChat(view: editor.ICodeEditor): void {
   const code = view.getModel()?.getValueInRange(selection) ?? ''
   insertIntoComposer(`${fenced(code, fenceWord(activeTab))}\n\n${pathRelativeTo(activeTab, workspace)}:`)
 }
-
-/** A fence names no language for plain text. */
-export const fenceWord = (path: string): string => languageForPath(path).replace('plaintext', '')

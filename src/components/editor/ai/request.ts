@@ -17,7 +17,6 @@ export interface InlineEditRequest {
   seq: number
   range: IRange
   selection: string
-  language: string
   path: string
   preset?: Preset | undefined
 }
@@ -50,5 +49,8 @@ export function requestFor(
   if (!marked) return null
   lastSeq += 1
   const { range, code } = marked
-  return { seq: lastSeq, range, selection: code, language: languageForPath(path), path, preset }
+  return { seq: lastSeq, range, selection: code, path, preset }
 }
+
+/** A fence names no language for plain text. */
+export const fenceWord = (path: string): string => languageForPath(path).replace('plaintext', '')

@@ -8,9 +8,7 @@ export function useTarget(view: CodeView, { range, selection }: InlineEditReques
   const mark = useRef<editor.IEditorDecorationsCollection>(undefined)
   useEffect(() => {
     // The agent may write above it meanwhile: a mark moves with its lines.
-    const marked = view.createDecorationsCollection([
-      { range, options: { className: 'inline-edit-target', isWholeLine: true } },
-    ])
+    const marked = view.createDecorationsCollection([{ range, options: { className: 'inline-edit-target' } }])
     mark.current = marked
     return () => marked.clear()
   }, [view, range])

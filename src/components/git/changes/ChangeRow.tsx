@@ -28,9 +28,11 @@ export function ChangeRow({ change: { path, status, staged }, isLoading, onDiff 
       <Stamp tone={changeTone(status)} className="git-status" title={kind} dir="ltr">
         {status}
       </Stamp>
-      <bdi className="git-name">{name}</bdi>
+      <span className="git-name" dir="ltr">
+        {name}
+      </span>
       <span className="git-path" dir="ltr">
-        {path}
+        {path !== name && path}
       </span>
       <IconButton
         aria-label={`${t('git.viewDiff')} — ${name}`}

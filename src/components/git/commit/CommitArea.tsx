@@ -45,7 +45,8 @@ export function CommitArea({ subjects, hasConflicts, work }: CommitAreaProps) {
         <textarea
           className="input"
           rows={1}
-          dir="auto"
+          // Empty, it goes the way of the page, with its placeholder.
+          dir={message ? 'auto' : undefined}
           value={message}
           aria-label={t('git.commitMsg')}
           placeholder={t('git.commitMsg')}

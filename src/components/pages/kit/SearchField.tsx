@@ -36,7 +36,8 @@ export function SearchField({
       <Search size={14} aria-hidden />
       <input
         className="input"
-        dir="auto"
+        // Empty, it goes the way of the page, with its placeholder.
+        dir={value ? 'auto' : undefined}
         spellCheck={false}
         aria-label={label}
         placeholder={label}

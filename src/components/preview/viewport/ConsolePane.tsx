@@ -6,10 +6,10 @@ import { Stamp } from '../../ui/marks.tsx'
 import type { PreviewConsole } from './consoleRows.ts'
 
 /** What the page and its server have said. The newest is in view. */
-export function ConsolePane({ console, onClose }: { console: PreviewConsole; onClose: () => void }) {
+export function ConsolePane({ log, onClose }: { log: PreviewConsole; onClose: () => void }) {
   const t = useT()
   const numerals = useNumerals()
-  const rows = console.useRows()
+  const rows = log.useRows()
   const body = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new row is scrolled to
   useLayoutEffect(() => body.current?.scrollTo(0, body.current.scrollHeight), [rows])
@@ -19,7 +19,7 @@ export function ConsolePane({ console, onClose }: { console: PreviewConsole; onC
         <SquareTerminal size={13} aria-hidden />
         <h3>{t('preview.console')}</h3>
         <Stamp>{numerals(rows.length)}</Stamp>
-        <Button variant="ghost" onClick={console.clear}>
+        <Button variant="ghost" onClick={log.clear}>
           {t('preview.clear')}
         </Button>
         <IconButton aria-label={t('common.close')} title={t('common.close')} onClick={onClose}>

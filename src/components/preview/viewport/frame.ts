@@ -27,7 +27,9 @@ export const hasFrames = (): boolean => customElements.get(NAME) !== undefined
 export function openFrame(place: HTMLElement, hears: FrameHears): PreviewFrame {
   const frame = document.createElement(NAME) as PreviewFrame
   for (const [name, hear] of Object.entries(hears)) {
-    frame.addEventListener(name, (event) => (hear as (detail: unknown) => void)((event as CustomEvent).detail))
+    frame.addEventListener(name, (event) =>
+      (hear as (detail: unknown) => void)((event as CustomEvent).detail),
+    )
   }
   place.append(frame)
   return frame

@@ -68,7 +68,7 @@ export function Worktrees(head: SectionHead) {
         }}
       >
         <TextInput
-          dir="auto"
+          dir={name ? 'auto' : undefined}
           spellCheck={false}
           placeholder={t('wscc.worktreeNew')}
           aria-label={t('wscc.worktreeNew')}

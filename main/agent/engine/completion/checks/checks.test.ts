@@ -58,6 +58,17 @@ test('a failing command of the user gives the model one more pass, and stays on 
   ])
 })
 
+test('a provider that refuses to go on is asked for nothing more', async () => {
+  const { work, run, asked, ofType } = await finishedWork([turn.error(402)], {
+    agent: { verifyCommand: FAILING },
+    taskMode: 'debug',
+  })
+  run.flags.wrote = true
+  await runChecks(work)
+  expect(asked()).toHaveLength(1)
+  expect([work.pass.stopReason, ofType('verify_run')]).toEqual(['error', []])
+})
+
 test('a run that was to end begins no new work', async () => {
   const { work, run, events, asked } = await finishedWork([], { agent: { verifyCommand: FAILING } })
   run.flags.wrote = true

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import type { ReviewFinding } from '../../../../../shared/run/events.ts'
+import { timeLimit } from '../../../../services/net/timeLimit.ts'
 import { detectFakeTests, type FakeTestFinding } from '../../../gates/fakeTests/sweep.ts'
 import { reviewWorkingDiff } from '../../../gates/review/review.ts'
 import { pickVerifier } from '../../../providers/routing.ts'
@@ -55,7 +56,7 @@ export const critic: Check = {
 function askCritic(run: Run) {
   const critic = pickVerifier(run.settings, run.params.model)
   const reviewer = { model: critic.model, ...credentialsFor(run, critic.model, critic) }
-  const signal = AbortSignal.any([run.signal, AbortSignal.timeout(REVIEW_MS)])
+  const signal = timeLimit(REVIEW_MS, run.signal)
   return whileBeating(run, reviewWorkingDiff(run.workspace, reviewer, { signal }))
 }
 

@@ -32,9 +32,8 @@ export const debugRound: Check = {
       work,
       `${SYSTEM_NOTE_PREFIX}Debug verification FAILED: \`${command}\` exited non-zero. Output tail:\n\n${output}\n\nApply the minimal targeted fix for these failures, then confirm green yourself.`,
     )
-    if (isStopped(work)) return
-    const again = await runEngineVerify(run, command)
-    if (again.exitCode !== 0) run.flags.verifyFailed = true
+    const isMended = !isStopped(work) && (await runEngineVerify(run, command)).exitCode === 0
+    if (!isMended) run.flags.verifyFailed = true
   },
 }
 

@@ -40,7 +40,7 @@ test('an edit that fits nowhere names the nearest lines', async () => {
   await call('read_file', { path: 'a.txt' })
   const { output } = await call('edit_file', { path: 'a.txt', old_string: 'y += 15;', new_string: 'z' })
   expect(output).toBe(
-    `edit_file: old_string not found in ${at('a.txt')} Closest line in the current file: line 2: "x = 1".. Fix: re-read ${at('a.txt')} with read_file and copy old_string EXACTLY from the current content (include unique surrounding lines if needed), then retry once.`,
+    `edit_file: old_string not found in ${at('a.txt')}. Closest line in the current file: line 2: "x = 1". Fix: re-read ${at('a.txt')} with read_file and copy old_string EXACTLY from the current content (include unique surrounding lines if needed), then retry once.`,
   )
   expect(text('a.txt')).toBe(TEXT)
 })

@@ -1,3 +1,4 @@
+import { counted } from '../../../../../shared/base/counted.ts'
 import { readIfThere } from '../../../../services/files/readText.ts'
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
@@ -30,7 +31,7 @@ export async function writeFile(args: ToolArgs, ctx: ToolContext): Promise<ToolO
   const [fault] = result.faults
   if (fault) return failed(fault.error, 'write')
   const warning = probe.warn ? `\n${probe.warn}` : ''
-  return ok(`Wrote ${Buffer.byteLength(content)} bytes to ${path}${warning}`)
+  return ok(`Wrote ${counted('# byte|# bytes', Buffer.byteLength(content))} to ${path}${warning}`)
 }
 
 /** The failure of a tool that could not write, or not see what it would overwrite. */

@@ -8,12 +8,13 @@ import { Field, TextInput } from '../../../ui/inputs.tsx'
 interface KeyFieldProps {
   value: string
   onChange: (key: string) => void
+  placeholder?: string
   /** The provider could not be enabled for want of a proper key. */
   isRefused: boolean
 }
 
 /** A stored key arrives masked, so showing it shows the mask. A mask is no key to be added to: all of it is selected. */
-export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
+export function KeyField({ value, onChange, placeholder, isRefused }: KeyFieldProps) {
   const t = useT()
   const [shown, setShown] = useState(false)
   const label = t('settings.apiKey')
@@ -28,7 +29,7 @@ export function KeyField({ value, onChange, isRefused }: KeyFieldProps) {
           className="mono"
           aria-label={label}
           aria-invalid={isRefused}
-          placeholder={label}
+          placeholder={placeholder ?? label}
           spellCheck={false}
           autoComplete="off"
           value={value}

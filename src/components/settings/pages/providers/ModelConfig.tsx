@@ -1,5 +1,6 @@
 import { type EffortLevel, nearestLevel } from '../../../../../shared/models/effort.ts'
-import { PROVIDER_IDS, PROVIDER_PRESETS } from '../../../../../shared/models/providers.ts'
+import { chosenOf } from '../../../../../shared/models/offered.ts'
+import { PROVIDER_IDS, PROVIDER_PRESETS, type ProviderId } from '../../../../../shared/models/providers.ts'
 import { useEffortLevels } from '../../../../hooks/useEffortLevels.ts'
 import { useT, useText } from '../../../../hooks/useT.ts'
 import { uiStrings } from '../../../../i18n/dictionary.ts'
@@ -21,7 +22,7 @@ export function ModelConfig() {
         k="settings.models.provider"
         value={provider}
         options={PROVIDER_IDS.map((id) => ({ value: id, label: PROVIDER_PRESETS[id].label }))}
-        onChange={(chosen) => selectModel(chosen, model)}
+        onChange={selectProvider}
       />
       <Row k="settings.models.model">
         {(label) => (
@@ -59,6 +60,12 @@ export function ModelConfig() {
       </Row>
     </SettingCard>
   )
+}
+
+/** The model of another provider means nothing to this one. Where none of its own is known, the field waits for it. */
+function selectProvider(provider: ProviderId): void {
+  const { lastModels } = useAppStore.getState().settings.providers[provider] ?? {}
+  selectModel(provider, chosenOf(provider, lastModels) ?? '')
 }
 
 /** The levels are those of the model. One chosen for another model stands for the nearest that this one has. */

@@ -10,12 +10,7 @@ import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { ActiveModel } from './ActiveModel.tsx'
 import { ModelConfig } from './ModelConfig.tsx'
 import { ProviderCard } from './ProviderCard.tsx'
-import { isAnyConfigured, useKeysLast } from './useProvider.ts'
-
-const KEYS_ARE_FORGOTTEN = {
-  en: 'This system offers no key store. Keys that you enter now are forgotten when VAVEDI closes.',
-  ar: 'لا يوفر هذا النظام مخزن مفاتيح. تُنسى المفاتيح التي تدخلها الآن عند إغلاق zurar.',
-}
+import { isAnyConfigured, KEYS_ARE_FORGOTTEN, useKeysLast } from './useProvider.ts'
 
 /** Where the model is chosen and where its provider gets its key. Two sections show it, one of them the providers alone. */
 export function ProvidersSettings({ providersOnly = false }: { providersOnly?: boolean }) {

@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { beforeEach, expect, test } from 'vitest'
+import { PROVIDER_PRESETS } from '../../../../../shared/models/providers.ts'
 import { fakeBridge } from '../../../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ProvidersSettings } from './ProvidersSettings.tsx'
@@ -40,6 +41,16 @@ test('the token limit shows what is typed and stores what is allowed', () => {
   expect(settings().model).not.toHaveProperty('maxTokens')
   typeInto(screen.getByLabelText('Temperature'), '0.3')
   expect(settings().model.temperature).toBe(0.3)
+})
+
+test('another provider comes with a model of its own', () => {
+  useAppStore.getState().updateSettings({ providers: { custom: { lastModels: ['mine'] } } })
+  render(<ProvidersSettings />)
+  const choose = (value: string) => {
+    fireEvent.change(screen.getByLabelText('Provider'), { target: { value } })
+    return settings().model.model
+  }
+  expect(['xai', 'custom', 'ollama'].map(choose)).toEqual([PROVIDER_PRESETS.xai.models[0], 'mine', ''])
 })
 
 test('the model in use is marked in the live list, which may spell it otherwise', () => {

@@ -189,6 +189,11 @@ export function useKeysLast(): boolean {
   return data?.safeStorage?.available !== false
 }
 
+export const KEYS_ARE_FORGOTTEN = {
+  en: 'This system offers no key store. Keys that you enter now are forgotten when VAVEDI closes.',
+  ar: 'لا يوفر هذا النظام مخزن مفاتيح. تُنسى المفاتيح التي تدخلها الآن عند إغلاق zurar.',
+}
+
 /** Whether anything was set for any provider. */
 export const isAnyConfigured = (providers: Partial<Record<ProviderId, ProviderEntry | null>>): boolean =>
   Object.values(providers).some((entry) => entry?.apiKey?.trim() || entry?.baseUrl?.trim())

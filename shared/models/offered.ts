@@ -1,6 +1,6 @@
-import { trimmedText } from '../../../../shared/base/text.ts'
-import { modelKey } from '../../../../shared/models/ids.ts'
-import { needsKey, PROVIDER_PRESETS, type ProviderId } from '../../../../shared/models/providers.ts'
+import { trimmedText } from '../base/text.ts'
+import { modelKey } from './ids.ts'
+import { needsKey, PROVIDER_PRESETS, type ProviderId } from './providers.ts'
 
 /** The first of a provider's models, as we offer them, that its list holds; spelled as in the list. */
 export function firstOffered(provider: ProviderId, listed: readonly string[]): string | null {
@@ -12,7 +12,7 @@ export function firstOffered(provider: ProviderId, listed: readonly string[]): s
 }
 
 /**
- * The model where the program itself chooses one of this provider, as for an independent verifier. What a server of
+ * The model where nobody has named one of this provider, as for an independent verifier. What a server of
  * the user's own has is known from its list alone.
  */
 export function chosenOf(provider: ProviderId, lastModels: unknown): string | null {

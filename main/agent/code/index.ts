@@ -1,0 +1,3 @@
+import type { ToolExecutor } from '../toolkit/context.ts'
+
+export const codeTools: Record<string, ToolExecutor> = {}

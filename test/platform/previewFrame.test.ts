@@ -1,0 +1,150 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openProgram, type Program, startWith, type TestPage } from '../support/browser/index.ts'
+import { removeProfile } from '../support/browser/removeProfile.ts'
+import { webServer } from '../support/webServer.ts'
+
+let home: string
+let program: Program
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), 'preview-'))
+  program = await openProgram({ home, folder: '/tmp/j3/app' })
+  await startWith(program.page, {})
+})
+afterAll(async () => {
+  await program.end()
+  await removeProfile(home)
+})
+
+/** Puts a frame over the window's page. It writes down what it tells. */
+const putFrame = ({ evaluate }: TestPage) =>
+  evaluate(`{
+    document.querySelector('preview-frame')?.remove()
+    window.isSame = true
+    window.told = []
+    window.frame = document.createElement('preview-frame')
+    frame.style = 'position: fixed; inset: 100px; z-index: 9999; display: block'
+    for (const name of ['loading', 'ready', 'stopped', 'failed', 'console'])
+      frame.addEventListener(name, ({ detail }) => told.push([name, detail?.text]))
+    document.body.append(frame)
+  }`)
+
+/** Waits until the frame has told this. */
+const hasTold = ({ until }: TestPage, name: string, text?: string) =>
+  until(
+    `told.some(([name, text]) => name === '${name}' && (text ?? '').includes(${JSON.stringify(text ?? '')}))`,
+  )
+
+/** A server for pages by their path. */
+const site = (pages: Record<string, string>, headers: Record<string, string> = {}) =>
+  webServer(({ url }, response) => {
+    response.writeHead(200, { 'content-type': 'text/html', ...headers })
+    response.end(pages[url] ?? '')
+  })
+
+test('a page that forbids frames is shown, out of reach of everything around it', async () => {
+  const { page } = program
+  const { url } = await site(
+    {
+      '/': `<a href="/out" target="_blank" style="position: fixed; inset: 0">out</a><script>
+        try { top.location = '/away' } catch {}
+        const picture = new Image()
+        picture.onload = picture.onerror = ({ type }) => console.log(typeof varova, typeof __varova, type)
+        picture.src = 'http://127.0.0.1:21947/favicon.ico'
+      </script>`,
+    },
+    { 'x-frame-options': 'DENY', 'content-security-policy': "frame-ancestors 'none'; object-src 'none'" },
+  )
+  await putFrame(page)
+  await page.evaluate(`frame.src = '${url}'`)
+  await hasTold(page, 'console', 'undefined undefined error')
+  await hasTold(page, 'stopped')
+  expect(await page.evaluate('frame.address()')).toBe(`${url}/`)
+  expect(await page.evaluate('window.isSame')).toBe(true)
+  while (program.opened().length === 0) {
+    await page.click('preview-frame')
+    await sleep(200)
+  }
+  expect(program.opened()[0]).toBe(`${url}/out`)
+  // Whoever watches frames can easily stop the workers of the editor for good.
+  const answer = `new Promise((resolve) => {
+    const worker = new Worker(URL.createObjectURL(new Blob(['postMessage("at work")'])))
+    worker.onmessage = ({ data }) => resolve(data)
+  })`
+  expect(await page.evaluate(answer)).toBe('at work')
+})
+
+test('an address without an answer says why, and is asked again by a reload', async () => {
+  const { page } = program
+  const { url, port } = await site({ '/': 'there' })
+  await putFrame(page)
+  await page.evaluate("frame.src = 'http://127.0.0.1:9/closed'")
+  await hasTold(page, 'failed', 'ERR_')
+  expect(await page.evaluate('frame.address()')).toBe('http://127.0.0.1:9/closed')
+  // Only under this name are cookies kept.
+  await page.evaluate(`frame.src = 'http://localhost:${port}/'`)
+  await page.until(`frame.address().then((address) => address === '${url}/')`)
+  await page.until('frame.bodyLength().then((length) => length === 5)')
+  await page.evaluate("told.length = 0; frame.src = 'javascript:parent.varova'")
+  await hasTold(page, 'failed', 'ERR_BLOCKED_BY_CLIENT')
+})
+
+test.runIf(process.platform === 'linux')('keys belong to the page, then to the program', async () => {
+  const { page, display } = program
+  const press = (keys: string) =>
+    execFileSync('xdotool', ['key', keys], { env: { ...process.env, ...display.env } })
+  const inner = await site({ '/': '<body style="margin: 0">inner' })
+  const { url, seen } = await site({
+    '/': `<iframe src="http://localhost:${inner.port}" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
+    '/own': `<script>addEventListener('keydown', (event) => {
+      if (event.ctrlKey && event.key === 'k') { event.preventDefault(); console.log('mine') }
+    })</script>`,
+  })
+  const palette = "document.querySelector('[role=dialog]') !== null"
+  await putFrame(page)
+  await page.evaluate(`frame.src = '${url}'`)
+  await hasTold(page, 'stopped')
+  while (!(await page.evaluate('document.activeElement === frame'))) {
+    await page.click('preview-frame')
+    await sleep(200)
+  }
+  for (const times of [2, 3]) {
+    await page.evaluate('void (told.length = 0)')
+    press('F5')
+    await expect.poll(() => seen.length, { timeout: 10_000 }).toBe(times)
+    await hasTold(page, 'stopped')
+  }
+  for (const keys of ['ctrl+w', 'ctrl+t', 'ctrl+k']) press(keys)
+  await page.until(palette)
+  expect(await page.evaluate('window.isSame')).toBe(true)
+
+  press('Escape')
+  await page.until(`!(${palette})`)
+  await page.evaluate(`frame.src = '${url}/own'; frame.focus()`)
+  await page.until(`frame.address().then((address) => address.endsWith('/own'))`)
+  press('ctrl+k')
+  await hasTold(page, 'console', 'mine')
+  expect(await page.evaluate(palette)).toBe(false)
+})
+
+test('what the page remembers is there after a restart', async () => {
+  const { url } = await site({
+    '/': `<script>
+      localStorage.visits = Number(localStorage.visits ?? 0) + 1
+      document.cookie = 'visits=' + localStorage.visits + '; max-age=31536000'
+      console.log(document.cookie + ' ' + localStorage.visits)
+    </script>`,
+  })
+  await putFrame(program.page)
+  await program.page.evaluate(`frame.src = '${url}'`)
+  await hasTold(program.page, 'console', 'visits=1 1')
+  await program.end()
+  program = await openProgram({ home, folder: '/tmp/j3/app' })
+  await putFrame(program.page)
+  await program.page.evaluate(`frame.src = '${url}'`)
+  await hasTold(program.page, 'console', 'visits=2 2')
+})
