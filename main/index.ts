@@ -23,6 +23,12 @@ const LOAD: Step[] = [
   ['log', () => initLog(platform().paths.userData())],
 ]
 
+/** Settles when the first page has loaded. */
+let pageLoaded = () => {}
+const firstLoad = new Promise<void>((resolve) => {
+  pageLoaded = resolve
+})
+
 /** The engine and its packages are most of the program. They are read while the browser starts. */
 const answers = () => import('./app/answers.ts')
 
@@ -39,6 +45,7 @@ const READY: Step[] = [
   ['hub', async () => (await answers()).answerPage()],
   ['page', loadPage],
   ['updates', async () => (await answers()).scheduleAutoCheck()],
+  ['MCP servers', async () => (await answers()).startServers(firstLoad)],
 ]
 
 /** When the window is closed. */
@@ -46,9 +53,11 @@ const QUIT: Step[] = [
   ['conversations', async () => (await answers()).conversationsSaved()],
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
   // Behind the run, which could start others.
+  ['MCP servers', async () => (await answers()).stopMcp()],
   ['background processes', async () => (await answers()).stopAll()],
   ['code', async () => (await answers()).stopCode()],
   ['terminals', async () => (await answers()).disposeAll()],
+  ['development server', async () => (await answers()).devStop()],
 ]
 
 await runSteps(LOAD)
@@ -65,6 +74,7 @@ if (await platform().singleInstance(() => void showWindow())) {
 
 /** What the desktop has for us is read behind the first page, which should not wait for it. */
 function joinDesktop(): void {
+  pageLoaded()
   void runSteps([
     ['tray', initTray],
     ['shortcut', initShortcut],

@@ -19,7 +19,13 @@ const MAIN_HALF = [
     'main/services/device.ts',
     'main/services/slash.ts',
   ],
-  ['main/services/approvals', 'main/services/safety', 'main/services/sessions', 'main/services/settings'],
+  [
+    'main/services/approvals',
+    'main/services/browser',
+    'main/services/safety',
+    'main/services/sessions',
+    'main/services/settings',
+  ],
   ['main/services/shell'],
   ['main/services/git'],
   [
@@ -36,6 +42,7 @@ const MAIN_HALF = [
     'main/services/securityStatus.ts',
   ],
   ['main/services/preview'],
+  ['main/services/uiProbe'],
   ['main/agent/providers', 'main/agent/engine/records'],
   ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/gates'],
   [

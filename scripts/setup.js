@@ -39,7 +39,7 @@ const BUILDS = [
     name: 'code',
     config: 'vite.main.config.ts',
     mode: 'code',
-    from: ['main/agent/code', 'main/services', 'shared'],
+    from: ['main/agent/code', 'main/agent/rpc', 'main/services', 'shared'],
   },
 ]
 

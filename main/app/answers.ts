@@ -1,9 +1,13 @@
+import { startMcp } from '../agent/mcp/start.ts'
 import { agentHandlers } from '../entries/desktop/handlers.ts'
+import { sendToPage } from '../entries/desktop/pageEvents.ts'
 import { registerIpc } from '../ipc/index.ts'
 import { windowHandlers } from './window/channels.ts'
 
 export { stopCode } from '../agent/code/stop.ts'
+export { stopMcp } from '../agent/mcp/start.ts'
 export { conversationsSaved, endAgentWork, endPageWork } from '../entries/desktop/handlers.ts'
+export { devStop } from '../services/preview/dev/server.ts'
 export { stopAll } from '../services/processes/background.ts'
 export { disposeAll } from '../services/terminals/terminals.ts'
 export { scheduleAutoCheck } from '../services/updates/updates.ts'
@@ -12,3 +16,6 @@ export { scheduleAutoCheck } from '../services/updates/updates.ts'
 export function answerPage(): void {
   registerIpc({ ...windowHandlers, ...agentHandlers })
 }
+
+/** Servers of others are looked after, and ask the user through the page. */
+export const startServers = (pageLoaded: Promise<unknown>): void => startMcp(pageLoaded, sendToPage)

@@ -1,11 +1,14 @@
 import { QUIET, REQUESTS } from '../../shared/bridge/index.ts'
 import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { agent } from './areas/agent.ts'
+import { browser } from './areas/browser.ts'
 import { files } from './areas/files.ts'
 import { git } from './areas/git.ts'
 import { knowledge } from './areas/knowledge.ts'
 import { machine } from './areas/machine.ts'
+import { mcp } from './areas/mcp.ts'
 import { models } from './areas/models.ts'
+import { preview } from './areas/preview.ts'
 import { privacy } from './areas/privacy.ts'
 import { security } from './areas/security.ts'
 import { sessions } from './areas/sessions.ts'
@@ -69,6 +72,9 @@ export function registerIpc(handed: Handlers): void {
     ...terminal,
     ...knowledge,
     ...machine,
+    ...mcp,
+    ...browser,
+    ...preview,
     ...privacy,
     ...updates,
     ...handed,

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { imageSize } from 'image-size'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import { platform } from '../platform/index.ts'
@@ -11,6 +12,9 @@ import { shrinkPicture } from './shrinkPicture.ts'
 const MAX_PICTURE_BYTES = 6 * 1024 * 1024
 const MAX_PICTURE_SIDE = 1600
 const MAX_CLIPBOARD_CHARS = 100_000
+/** Fonts and pictures take their place after the load. */
+const PRINT_SETTLE_MS = 250
+const PRINT_MARGINS = { top: 0.6, bottom: 0.6, left: 0.55, right: 0.55 }
 
 /** In the form in which a model gets to see it. */
 export interface Picture {
@@ -36,6 +40,8 @@ export interface DeviceImpl {
   revealInFolder(path: string): Promise<Done>
   trashItem(path: string): Promise<Done>
   launchApp(app: string): Promise<Done<{ how: string }>>
+  /** A whole page of markup as an A4 document. Its scripts don't run. */
+  printToPdf(html: string): Promise<Done<{ data: Buffer }>>
 }
 
 /** Null when the program runs without a desktop. */
@@ -83,6 +89,23 @@ const DESKTOP: DeviceImpl = {
   revealInFolder: (path) => platform().reveal(path),
   trashItem: (path) => platform().trash(path),
   launchApp: (app) => platform().launch(app),
+  async printToPdf(html) {
+    try {
+      const page = await platform().openPage({ width: 1280, height: 900, scripts: false, stayPut: true })
+      try {
+        await page.write(html)
+        await sleep(PRINT_SETTLE_MS)
+        const data = await page.print({ margins: PRINT_MARGINS })
+        return data.length > 0
+          ? { ok: true, data }
+          : { ok: false, error: 'printToPDF produced an empty file.' }
+      } finally {
+        page.close()
+      }
+    } catch (error) {
+      return { ok: false, error: messageOf(error) }
+    }
+  },
 }
 
 const pictureOf = (png: Buffer): Picture => ({

@@ -1,3 +1,4 @@
+import type { BrowserNetworkInfo, BrowserState, BrowserTabInfo } from '../workspace/agentBrowser.ts'
 import type { PreviewStatus, PreviewTarget } from '../workspace/preview.ts'
 import { type Reply, request } from './member.ts'
 
@@ -12,10 +13,11 @@ export const PREVIEW = {
   previewDevStop: request<() => { ok: true }>('plm:preview:devStop'),
   previewStatus: request<() => PreviewStatus>('plm:preview:status'),
   previewTargets: request<(workspace: string) => PreviewTarget[]>('plm:preview:targets'),
-  browserState: request<(sessionId?: string) => unknown>('plm:browser:state'),
+  browserState: request<(sessionId?: string) => BrowserState>('plm:browser:state'),
   browserClose: request<(sessionId?: string) => { ok: true }>('plm:browser:close'),
-  browserTabs: request<(sessionId?: string) => unknown>('plm:browser:tabs'),
-  browserNetwork: request<(sessionId?: string, options?: unknown) => unknown>('plm:browser:network'),
+  browserTabs: request<(sessionId?: string) => BrowserTabInfo[]>('plm:browser:tabs'),
+  browserNetwork:
+    request<(sessionId?: string, options?: unknown) => BrowserNetworkInfo>('plm:browser:network'),
   browserTabAction:
     request<(sessionId: string, action: string, tabId?: string, url?: string) => string>(
       'plm:browser:tabAction',

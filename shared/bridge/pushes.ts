@@ -1,6 +1,8 @@
+import type { McpHealthSnapshot } from '../mcp.ts'
 import type { AgentEvent } from '../run/events.ts'
 import type { SubagentEvent } from '../run/subagents.ts'
 import type { AuditEntry } from '../security.ts'
+import type { BrowserEvent } from '../workspace/agentBrowser.ts'
 import type { CloneProgress } from '../workspace/git.ts'
 import type { PreviewEvent } from '../workspace/preview.ts'
 import { push } from './member.ts'
@@ -13,9 +15,9 @@ export const PUSHES = {
   onMenu: push<MenuAction>('plm:menu'),
   onCloneProgress: push<CloneProgress>('plm:clone:progress'),
   onPreviewEvent: push<PreviewEvent>('plm:preview:event'),
-  onBrowserEvent: push<unknown>('plm:browser:event'),
+  onBrowserEvent: push<BrowserEvent>('plm:browser:event'),
   onUpdateStatus: push<UpdateStatus>('plm:update-status'),
-  onMcpHealth: push<unknown>('plm:mcp:health'),
+  onMcpHealth: push<McpHealthSnapshot>('plm:mcp:health'),
   onTermBlocked: push<CommandNotice>('plm:term:blocked'),
   onTermWarn: push<CommandNotice>('plm:term:warn'),
   onFsBlock: push<{ op: string; path: string; error: string }>('plm:sec:fsBlock'),

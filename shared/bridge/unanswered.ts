@@ -5,22 +5,9 @@ import type { Bridge } from './index.ts'
  * out, and everything that waited for it appears.
  */
 export const UNANSWERED: ReadonlySet<keyof Bridge> = new Set<keyof Bridge>([
-  'browserClose',
-  'browserNetwork',
-  'browserState',
-  'browserTabAction',
-  'browserTabs',
   'dnaClear',
   'dnaGet',
-  'mcpHealthGet',
-  'mcpServersGet',
   'playbookGet',
-  'previewDevStart',
-  'previewDevStop',
-  'previewStaticStart',
-  'previewStaticStop',
-  'previewStatus',
-  'previewTargets',
   'promptsList',
   'scheduleList',
   'skillsList',

@@ -49,6 +49,8 @@ export interface Takes {
   userAfterResult: boolean
   /** True where a schema may not have a `type` beside `anyOf`: there it moves into the branches. */
   typeInBranches?: true
+  /** The most tools of one request. */
+  maxTools?: number
   /** Further members of every request. */
   extra?: Readonly<Record<string, unknown>>
   /** Further members of a request that has tools. */
@@ -158,6 +160,7 @@ export const PROVIDER_PRESETS: Readonly<Record<ProviderId, ProviderPreset>> = {
       marks: false,
       callIds: /^[\w-]{1,64}$/,
       userAfterResult: true,
+      maxTools: 128,
       // Nothing stays with the provider, so its reasoning comes along, sealed.
       extra: { store: false, include: ['reasoning.encrypted_content'] },
     },

@@ -79,6 +79,17 @@ const NOTES: readonly [RegExp, (...groups: string[]) => string][] = [
   ],
   [/(?<=\n(?:folder|\d+ bytes) → )move to trash$/, () => 'النقل إلى سلة المهملات'],
   [/(?<=\n(?:folder|\d+ bytes) → )PERMANENTLY delete$/, () => 'حذف نهائي'],
+  [
+    /(?<=\n)It may run code of this project \(build scripts, plugins\)\.$/,
+    () => 'قد يشغّل شيفرة من هذا المشروع (برامج البناء والإضافات).',
+  ],
+  [
+    /(?<=\n)This installs a global tool on this machine \(one time only\)\.$/,
+    () => 'يثبّت هذا أداة عامة على هذا الجهاز (مرة واحدة فقط).',
+  ],
+  [/(?<=\n)Reason: (?=.*\n.+$)/, () => 'السبب: '],
+  [/(?<=\n)Installs debugpy first:/, () => 'يثبّت debugpy أولاً:'],
+  [/(?<=\n)Evaluates at (?=.+:\d+: )/g, () => 'يُنفَّذ عند '],
 ]
 
 /** What a request says, with the agent's own notes in the user's language. What it asks for stays as it is. */

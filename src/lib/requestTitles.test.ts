@@ -6,6 +6,7 @@ import { requestTitle } from './requestTitles.ts'
 test.each<[Request['kind'], string, string]>([
   ['command', 'Run DANGEROUS command', 'تشغيل أمر خطِر'],
   ['write', '[subagent] Multi-edit a.ts', '[وكيل فرعي] تعديل ملفات'],
+  ['command', 'Start language server: rust', 'تشغيل خادم لغة: rust'],
   ['question', 'سؤال', 'سؤال'],
 ])('a %s request called "%s" is "%s" in Arabic', (kind, title, arabic) => {
   expect(requestTitle({ kind, title }, true)).toBe(arabic)

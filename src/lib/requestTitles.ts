@@ -19,10 +19,14 @@ const TITLES = new Map([
   ['Launch DANGEROUS application', 'تشغيل تطبيق خطِر'],
   ['Generate AI image', 'توليد صورة بالذكاء الاصطناعي'],
   ['Convert media', 'تحويل وسائط'],
+  ['Debug program (runs it under a debugger)', 'تشغيل برنامج تحت المنقّح'],
+  ['Evaluate in the debugger (may change something)', 'تنفيذ تعبير في المنقّح (قد يغيّر شيئاً)'],
+  ['Install language server', 'تثبيت خادم لغة'],
+  ['Start language server', 'تشغيل خادم لغة'],
   ['Agent question', 'سؤال من الوكيل'],
 ])
 
-/** For titles that are not in the list, or hold a name. */
+/** For titles that are not in the list. */
 const KINDS = new Map([
   ['write', 'تعديل ملفات'],
   ['delete', 'حذف'],
@@ -44,6 +48,9 @@ export function requestTitle(
   const title = payload?.reason ? asked.replace(/ \([a-z ]+\)$/, '') : asked
   if (!isArabic || /\p{Script=Arabic}/u.test(title)) return title
   const plain = title.replace(/^\[subagent\] /, '')
-  const arabic = TITLES.get(plain) ?? KINDS.get(kind) ?? plain
+  // What stands behind a colon is a name.
+  const [, what = plain, name = ''] = /^([^:]+)(: .+)$/.exec(plain) ?? []
+  const known = TITLES.get(what)
+  const arabic = known ? known + name : (KINDS.get(kind) ?? plain)
   return plain === title ? arabic : `[وكيل فرعي] ${arabic}`
 }

@@ -14,3 +14,26 @@ export const isWriting = (active: Element | null): boolean =>
 
 const hasText = (element: Element | null): boolean =>
   (element instanceof HTMLTextAreaElement || element instanceof HTMLInputElement) && element.value !== ''
+
+/** Someone who has typed nothing for so long has seen what asks. */
+export const PAUSE_MS = 800
+
+/** Calls once, as soon as nobody has pressed a key for a while. Gives back the function that forgets it. */
+export function afterPause(then: () => void): () => void {
+  const begin = () => setTimeout(end, PAUSE_MS)
+  let timer = begin()
+  function wait(): void {
+    clearTimeout(timer)
+    timer = begin()
+  }
+  function forget(): void {
+    clearTimeout(timer)
+    removeEventListener('keydown', wait, true)
+  }
+  function end(): void {
+    forget()
+    then()
+  }
+  addEventListener('keydown', wait, true)
+  return forget
+}

@@ -46,6 +46,19 @@ test.each<[PermissionDecisionAction, string, unknown[]]>([
   expect(fakeBridge.calls('mcpElicitDecision')).toEqual([['r', ...expected]])
 })
 
+test('a call to a server shows what it sends', () => {
+  const search = (toolCallId: string, q: string) =>
+    ({ type: 'tool_start', toolCallId, name: 'mcp__b__search', args: { q } }) as const
+  const asks = request('r', { kind: 'mcp', detail: 'B → search', payload: { toolName: 'search' } })
+  receive(
+    search('1', 'old'),
+    { type: 'tool_result', toolCallId: '1', ok: true, output: '' },
+    search('2', 'my\u202eyek'),
+    asks,
+  )
+  expect(store().pendingApproval?.detail).toBe('B → search\n\n{\n  "q": "my⟨U+202E⟩yek"\n}')
+})
+
 test('of several requests the newest is on show, and each gets its answer', async () => {
   receive(write, request('c'))
   expect(store()).toMatchObject({ pendingApproval: { requestId: 'c' }, diffView: null })

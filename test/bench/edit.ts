@@ -21,6 +21,7 @@ export default async function edit() {
     emit() {},
     approve: async () => true,
     fullAccess: false,
+    callMcpTool: async () => ({ ok: false, output: '' }),
   }
   const path = 'large.xml'
   const call = async (tool: string, args: object) => {

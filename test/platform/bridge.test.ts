@@ -19,7 +19,7 @@ beforeAll(async () => {
   }
   await page.evaluate(`{
     window.sent = []
-    window.__varova = (text) => sent.push(JSON.parse(text))
+    window.__varova = (text) => sent.push(JSON.parse(text));
     ${pageScript([keysScript, bridgeScript], `installBridge(${JSON.stringify(options)})`)}
     window.deliver = __varova
     window.requests = () => sent.filter(([id]) => typeof id === 'number').map(([, ...rest]) => rest)

@@ -50,19 +50,24 @@ const shown = expect.stringMatching(/^\d+$/)
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000, interval: 100 })
 
 async function focusOther(): Promise<void> {
-  // A click that comes through the browser gives the page the focus, but not its window: nothing would take it away.
-  desktop.run('xdotool', 'windowactivate', ours())
-  await eventually(active).toBe(ours())
+  // A key on its way through the browser would give the page its focus back.
+  await sent
   // Into its field, where our own window does not cover it.
   desktop.run('xdotool', 'mousemove', '100', '700', 'click', '1')
   await other.until('document.hasFocus()')
   await program.page.until('!document.hasFocus()')
 }
 
-async function send(text: string): Promise<void> {
-  await program.page.click('.composer-input')
-  await program.page.type(text)
-  await program.page.press('Enter')
+/** The model may be asked before the last key is up. */
+let sent = Promise.resolve()
+
+function send(text: string): Promise<void> {
+  sent = (async () => {
+    await program.page.click('.composer-input')
+    await program.page.type(text)
+    await program.page.press('Enter')
+  })()
+  return sent
 }
 
 test('the agent sees the picture in the clipboard, no larger than it needs', async () => {
@@ -133,6 +138,8 @@ test('an agent that asks while the window is in the tray calls the user, and a c
   await desktop.startPanel()
   await eventually(program.said).toContain('[tray] initialised')
   model.add(async () => {
+    await sent
+    desktop.run('dunstctl', 'close-all')
     page.session.tell('Page.close')
     await eventually(ours).toBe('')
     return turn.tool('run_command', { command: 'echo 1 > deployed' })

@@ -1,29 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { imageSize } from 'image-size'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../main/platform/chromium/find.js'
-import { type HiddenBrowser, hiddenBrowser } from '../../main/platform/hidden/browser.ts'
+import { expect, test } from 'vitest'
 import type { ConsoleLine, PageOptions, PageReports } from '../../main/platform/types.ts'
-import { removeProfile } from '../support/browser/removeProfile.ts'
+import { hiddenPages } from '../support/browser/index.ts'
 import { webServer } from '../support/webServer.ts'
 
 const PATIENCE_MS = 20_000
 
-let profile: string
-let browser: HiddenBrowser
-
-beforeAll(() => {
-  profile = mkdtempSync(join(tmpdir(), 'hidden-'))
-  browser = hiddenBrowser(findBrowser, () => profile)
-})
-afterAll(async () => {
-  await browser.end()
-  await removeProfile(profile)
-})
+const browser = hiddenPages()
 
 const open = (options: Partial<PageOptions> = {}, reports?: PageReports) =>
   browser.open({ width: 800, height: 600, ...options }, reports)
@@ -181,7 +166,7 @@ test('a browser that is killed fails what it was asked at once, and the next pag
 test.skipIf(process.platform === 'win32')('one process serves all pages', async () => {
   const pages = await Promise.all([open(), open()])
   const processes = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n')
-  const main = processes.filter((line) => line.includes(profile) && !line.includes('--type='))
+  const main = processes.filter((line) => line.includes(browser.profile) && !line.includes('--type='))
   expect(main).toHaveLength(1)
   for (const page of pages) page.close()
 })

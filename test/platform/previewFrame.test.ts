@@ -3,6 +3,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openProgram, type Program, startWith, type TestPage } from '../support/browser/index.ts'
 import { removeProfile } from '../support/browser/removeProfile.ts'
@@ -12,7 +13,7 @@ let home: string
 let program: Program
 beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), 'preview-'))
-  program = await openProgram({ home, folder: '/tmp/j3/app' })
+  program = await openProgram({ home })
   await startWith(program.page, {})
 })
 afterAll(async () => {
@@ -42,8 +43,8 @@ const hasTold = ({ until }: TestPage, name: string, text?: string) =>
 /** A server for pages by their path. */
 const site = (pages: Record<string, string>, headers: Record<string, string> = {}) =>
   webServer(({ url }, response) => {
-    response.writeHead(200, { 'content-type': 'text/html', ...headers })
-    response.end(pages[url] ?? '')
+    response.writeHead(200, { 'content-type': 'text/html', 'content-encoding': 'gzip', ...headers })
+    response.end(gzipSync(pages[url] ?? ''))
   })
 
 test('a page that forbids frames is shown, out of reach of everything around it', async () => {
@@ -124,8 +125,8 @@ test.runIf(process.platform === 'linux')('keys belong to the page, then to the p
 
   press('Escape')
   await page.until(`!(${palette})`)
-  await page.evaluate(`frame.src = '${url}/own'; frame.focus()`)
-  await page.until(`frame.address().then((address) => address.endsWith('/own'))`)
+  await page.evaluate(`told.length = 0; frame.src = '${url}/own'; frame.focus()`)
+  await hasTold(page, 'stopped')
   press('ctrl+k')
   await hasTold(page, 'console', 'mine')
   expect(await page.evaluate(palette)).toBe(false)
@@ -143,8 +144,26 @@ test('what the page remembers is there after a restart', async () => {
   await program.page.evaluate(`frame.src = '${url}'`)
   await hasTold(program.page, 'console', 'visits=1 1')
   await program.end()
-  program = await openProgram({ home, folder: '/tmp/j3/app' })
+  program = await openProgram({ home })
   await putFrame(program.page)
   await program.page.evaluate(`frame.src = '${url}'`)
   await hasTold(program.page, 'console', 'visits=2 2')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'the agent has a browser of its own, which ends with the program',
+  async () => {
+    const { url } = await site({ '/': '<title>Hidden</title>' })
+    /** Their first processes, by the folder that each has. */
+    const browsers = () =>
+      execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+        .split('\n')
+        .filter((line) => line.includes(`--user-data-dir=${home}`) && !/--type=|tap\.js/.test(line))
+    const before = browsers().length
+    await program.page.evaluate(`varova.browserTabAction('talk', 'new', '', '${url}')`)
+    expect(await program.page.evaluate("varova.browserTabs('talk')")).toMatchObject([{ title: 'Hidden' }])
+    expect(browsers().length).toBe(before + 1)
+    program.process.kill('SIGKILL')
+    await expect.poll(() => browsers().length, { timeout: 10_000 }).toBe(0)
+  },
+)

@@ -20,6 +20,7 @@ export function toolContext(
       return allow
     },
     fullAccess: false,
+    callMcpTool: async () => ({ ok: false, output: '' }),
     ...given,
   }
   return { ctx, asked, events }

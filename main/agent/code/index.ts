@@ -1,3 +1,13 @@
 import type { ToolExecutor } from '../toolkit/context.ts'
+import { findRefs, impactOfName, mapRepo, outlineFile, semanticSearch } from './heuristics.ts'
+import { lspTools } from './lsp/tools.ts'
 
-export const codeTools: Record<string, ToolExecutor> = {}
+/** What the agent asks about code. */
+export const codeTools: Record<string, ToolExecutor> = {
+  find_refs: findRefs,
+  symbol_outline: outlineFile,
+  impact_of: impactOfName,
+  repo_map: mapRepo,
+  semantic_search: semanticSearch,
+  ...lspTools,
+}

@@ -1,3 +1,5 @@
+import { LSP_SERVERS } from './lsp/servers.ts'
+
 export interface LspLanguage {
   language: string
   extensions: readonly string[]
@@ -5,33 +7,15 @@ export interface LspLanguage {
   install: string
 }
 
-/** The languages with a real language server. */
-export const LSP_REAL_LANGS: readonly LspLanguage[] = [
-  {
-    language: 'TypeScript / JavaScript',
-    extensions: ['ts', 'tsx', 'js', 'jsx', 'mts', 'cts'],
-    server: 'typescript-language-server',
-    install: 'npm i -g typescript-language-server typescript',
-  },
-  {
-    language: 'Python',
-    extensions: ['py', 'pyi'],
-    server: 'pyright-langserver',
-    install: 'npm i -g pyright  (or: pip install pyright)',
-  },
-  {
-    language: 'Go',
-    extensions: ['go'],
-    server: 'gopls',
-    install: 'go install golang.org/x/tools/gopls@latest',
-  },
-  {
-    language: 'Rust',
-    extensions: ['rs'],
-    server: 'rust-analyzer',
-    install: 'rustup component add rust-analyzer',
-  },
-]
+/** The languages whose servers are offered. Others have one too, but what it takes to run them differs by project. */
+export const LSP_REAL_LANGS: readonly LspLanguage[] = LSP_SERVERS.slice(0, 4).map(
+  ({ language, exts, command, installHint }) => ({
+    language,
+    extensions: exts,
+    server: command,
+    install: installHint,
+  }),
+)
 
 /** The languages that people ask for and that have none. */
 export const LSP_GAP_LANGS: readonly { language: string; wouldNeed: string }[] = [

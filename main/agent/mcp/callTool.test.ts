@@ -41,10 +41,7 @@ test.each([
   expect(await executeTool('mcp__my_server__list', '{}', ctx)).toEqual({ ok: false, output })
 })
 
-test('nothing is called without a connection or against the user', async () => {
-  const { ctx, asked } = toolContext('/w', { mcpServers: servers })
-  const { output } = await executeTool('mcp__my_server__list', '{}', ctx)
-  expect([output, asked]).toEqual(['MCP server "My Server!" is not connected.', []])
+test('nothing is called against the user', async () => {
   const callMcpTool = vi.fn()
   const refusing = toolContext('/w', { mcpServers: servers, callMcpTool, allow: false })
   expect(await executeTool('mcp__my_server__list', '{}', refusing.ctx)).toMatchObject({ refused: true })

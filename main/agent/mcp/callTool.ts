@@ -18,7 +18,7 @@ export async function mcpTool(
     .filter(({ name }) => name === mcpServerName)
     .flatMap((server) => server.tools.map((tool) => ({ server, tool })))
     .find(({ tool }) => tool.name === mcpToolName)
-  if (!found || !ctx.callMcpTool) return fail(`MCP server "${mcpServerName}" is not connected.`)
+  if (!found) return fail(`MCP server "${mcpServerName}" is not connected.`)
 
   const origin = `${mcpServerName} → ${mcpToolName}`
   const isAllowed = await ctx.approve({

@@ -7,6 +7,10 @@ export function slugMcpName(name: string): string {
   return slug || 'mcp'
 }
 
+/** The name by which the model calls a server's tool. */
+export const agentName = (server: string, tool: string): string =>
+  `mcp__${slugMcpName(server)}__${slugMcpName(tool)}`
+
 /** The server and the tool in a name that a model calls, `mcp__<server>__<tool>`; null for any other name. */
 export function splitMcpName(name: string): { server: string; tool: string } | null {
   const [, server, tool] = /^mcp__(.+?)__(.+)$/s.exec(name) ?? []

@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import { killTree } from '../../services/shell/killTree.ts'
 import { sanitizeSpawnEnv } from '../../services/shell/spawnEnv.ts'
 
-const KEPT_COMPLAINT = 1500
+const KEPT_COMPLAINT = 16_384
 const GRACE_MS = 1500
 
 /** A program that we talk with over its standard streams, as long as both want. */

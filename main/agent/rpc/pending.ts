@@ -16,12 +16,28 @@ export class PendingRequests {
     return this.#waiting.size
   }
 
-  /** Gives out the next number. The answer fails with `late` when nothing has come in time. */
-  open<T = unknown>(timeoutMs: number, late: string): { id: number; answer: Promise<T> } {
+  get ids(): number[] {
+    return [...this.#waiting.keys()]
+  }
+
+  /** A number for a message that wants no answer, where all messages are counted. */
+  next(): number {
     this.#last += 1
-    const id = this.#last
+    return this.#last
+  }
+
+  /**
+   * Gives out the next number. The answer fails with `late` when nothing has come in time; as a function, it can also
+   * tell the peer that nobody waits any more.
+   */
+  open<T = unknown>(
+    timeoutMs: number,
+    late: string | ((id: number) => Error),
+  ): { id: number; answer: Promise<T> } {
+    const id = this.next()
     const answer = new Promise<T>((resolve, reject) => {
-      const timer = setTimeout(() => this.reject(id, new Error(late)), timeoutMs).unref()
+      const tooLate = () => this.reject(id, typeof late === 'string' ? new Error(late) : late(id))
+      const timer = setTimeout(tooLate, timeoutMs).unref()
       this.#waiting.set(id, { resolve: resolve as (value: unknown) => void, reject, timer })
     })
     // Whoever has stopped waiting must not bring the program down.
@@ -44,7 +60,7 @@ export class PendingRequests {
 
   /** For a peer that has gone. */
   rejectAll(error: Error): void {
-    for (const id of [...this.#waiting.keys()]) this.reject(id, error)
+    for (const id of this.ids) this.reject(id, error)
   }
 
   #take(id: number): Waiting | undefined {

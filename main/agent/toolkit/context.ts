@@ -18,9 +18,8 @@ export interface ToolContext {
   /** Set while the run may only read. */
   denyHint?: string
   fullAccess: boolean
-
-  /** Calls a tool by the name that its server gives it. Never rejects. Absent where no server can be reached. */
-  callMcpTool?(server: MCPServerConfig, tool: string, args: ToolArgs): Promise<McpToolResult>
+  /** Calls a tool by the name that its server gives it. Never rejects. */
+  callMcpTool(server: MCPServerConfig, tool: string, args: ToolArgs): Promise<McpToolResult>
 
   // Absent where nobody is there to answer.
   askUser?(question: string, choices?: string[], allowText?: boolean): Promise<string>

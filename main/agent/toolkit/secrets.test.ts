@@ -3,19 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { toolContext } from '../../../test/support/toolContext.ts'
-import { approveReadPath, looksLikeSecretFile, maskSecretValues } from './secrets.ts'
-
-test.each([
-  ['/home/ada/.env.local', true],
-  ['/certs/CA.PEM', true],
-  ['C:\\Users\\ada\\.ssh\\config', true],
-  ['/home/ada/.aws/credentials', true],
-  ['/home/ada/keys/id_ed25519_work', true],
-  ['/home/ada/project.env', false],
-  ['/home/ada/x.ssh/config', false],
-])('%s holds credentials: %s', (path, secret) => {
-  expect(looksLikeSecretFile(path)).toBe(secret)
-})
+import { approveReadPath, maskSecretValues } from './secrets.ts'
 
 test('only credentials outside the workspace are asked for', async () => {
   const { ctx, asked } = toolContext('/ws', { allow: false })

@@ -1,21 +1,8 @@
 import { realpath } from 'node:fs/promises'
+import { looksLikeSecretFile } from '../../../shared/workspace/secretFiles.ts'
 import { isInside } from '../../services/files/roots.ts'
 import type { ToolContext } from './context.ts'
 import { isInsideWorkspace, realWorkspace } from './paths.ts'
-
-/** Whether the name says that a file holds credentials. */
-export function looksLikeSecretFile(path: string): boolean {
-  return SECRET_FILE.test(path)
-}
-
-const SECRET_FILE = new RegExp(
-  [
-    String.raw`\.pem$`,
-    String.raw`(?:^|[/\\])(?:\.env(?:\.[^/\\]+)?|id_(?:rsa|ed25519|ecdsa)[^/\\]*|credentials\.json|\.npmrc|\.netrc)$`,
-    String.raw`(?:^|[/\\])(?:\.aws[/\\]credentials|\.ssh[/\\][^/\\]+)$`,
-  ].join('|'),
-  'i',
-)
 
 /**
  * Whether a tool may show the real contents of a file. Asks only for credentials outside the workspace.

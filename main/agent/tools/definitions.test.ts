@@ -16,17 +16,9 @@ test('every executor has its definition', () => {
 
 /** In the catalogue, but not to be called yet. Whoever builds one takes its name out. */
 const TO_COME = [
-
-  'browser_navigate browser_snapshot browser_click browser_type browser_read browser_screenshot browser_eval',
-  'browser_close browser_tabs browser_network browser_wait_for browser_select browser_download browser_console',
-  'browser_console_eval browser_pdf',
-  'preview preview_screenshot diagnose_preview gen_ui ui_quality_check',
-
   'use_skill create_skill dna_note recall_memory',
 
   'find_refs symbol_outline impact_of repo_map semantic_search',
-  'lsp_definition lsp_hover lsp_diagnostics lsp_references lsp_rename lsp_completion',
-  'debug_start debug_state debug_eval debug_step debug_stop',
 
   'make_document pdf_make pptx_make docx_make xlsx_make export_project pdf_read',
   'notebook_read notebook_edit_cell notebook_run csv_read csv_write json_format markdown_outline',

@@ -1,9 +1,6 @@
-import type { LookupAddress } from 'node:dns'
-import { lookup as lookUpInSystem } from 'node:dns/promises'
-import type { LookupFunction } from 'node:net'
 import type { Response } from 'undici'
-import { isRecord } from '../../../shared/base/isRecord.ts'
 import { isBlockedHost, isListedHost } from '../../services/net/address.ts'
+import { isRefusedAddress, judgedLookup, type LookUp } from '../../services/net/judgedLookup.ts'
 import { timeLimit } from '../../services/net/timeLimit.ts'
 import type { ToolContext } from '../toolkit/context.ts'
 import { classifyFetchError } from './fetchErrors.ts'
@@ -20,7 +17,7 @@ export interface FetchLimits {
   timeoutMs: number
   /** The only hosts that may be reached; all of them when there are none. */
   allowedHosts?: readonly string[]
-  lookUp?: (host: string) => Promise<LookupAddress[]>
+  lookUp?: LookUp
 }
 
 export type Fetched = { ok: true; response: Response } | { ok: false; error: string }
@@ -34,12 +31,12 @@ const REDIRECT_MAX_HOPS = 3
 export async function guardedFetch(
   address: string,
   request: WebRequest,
-  { timeoutMs, allowedHosts = [], lookUp = lookUpAll }: FetchLimits,
+  { timeoutMs, allowedHosts = [], lookUp }: FetchLimits,
   ctx: Pick<ToolContext, 'fullAccess' | 'signal'>,
 ): Promise<Fetched> {
   // Read when it is needed: most runs never ask the web.
   const { Agent, fetch } = await import('undici')
-  const lookup = judgedLookup(lookUp, ctx.fullAccess)
+  const lookup = judgedLookup((address) => !ctx.fullAccess && isBlockedHost(address), lookUp)
   // A connection that nobody waits for any more is given up, but never before the request itself.
   const dispatcher = new Agent({ connect: { lookup, timeout: timeoutMs + 1_000 } })
 
@@ -56,7 +53,9 @@ export async function guardedFetch(
     try {
       response = await fetch(url, { ...request, headers, redirect: 'manual', signal, dispatcher })
     } catch (error) {
-      return failed(isInward(error) ? blockedName(url) : classifyFetchError(error, current, timeoutMs))
+      return failed(
+        isRefusedAddress(error) ? blockedName(url) : classifyFetchError(error, current, timeoutMs),
+      )
     }
     if (response.status < 300 || response.status > 399) return { ok: true, response }
 
@@ -90,31 +89,6 @@ export const unlistedHost = ({ hostname }: URL, allowed: readonly string[]): str
 
 const blockedName = ({ hostname }: URL): string =>
   `Blocked host (SSRF guard, resolved IP): ${hostname}. Private/loopback/link-local targets require fullAccess mode.`
-
-const lookUpAll = (host: string): Promise<LookupAddress[]> => lookUpInSystem(host, { all: true })
-
-const INWARD = 'ERR_INWARD_ADDRESS'
-const isInward = (error: unknown): boolean =>
-  isRecord(error) && isRecord(error.cause) && error.cause.code === INWARD
-
-/**
- * The connection's own look-up. The addresses that were judged are the ones that are used: a name can't lead outside
- * when it's tested and inside when it's reached.
- */
-function judgedLookup(lookUp: (host: string) => Promise<LookupAddress[]>, isFree: boolean): LookupFunction {
-  async function judged(host: string): Promise<LookupAddress[]> {
-    const addresses = await lookUp(host)
-    if (isFree || !addresses.some(({ address }) => isBlockedHost(address))) return addresses
-    throw Object.assign(new Error(`${host} leads to this machine or its network`), { code: INWARD })
-  }
-  return (host, { all }, done) => {
-    judged(host).then(
-      (addresses) =>
-        all ? done(null, addresses) : done(null, addresses[0]?.address ?? '', addresses[0]?.family),
-      (error) => done(error, []),
-    )
-  }
-}
 
 const SECRETS = ['authorization', 'cookie', 'proxy-authorization']
 

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import type { FILES } from '../../../shared/bridge/files.ts'
 import type { QUIET } from '../../../shared/bridge/quiet.ts'
+import { setMcpWorkspace } from '../../agent/mcp/client/child.ts'
 import {
   createDir,
   createFile,
@@ -35,10 +36,13 @@ export const files: Forwards<typeof FILES & typeof QUIET> = {
   workspaceSet: (workspace) => openWorkspace(textOf(workspace).trim()),
 }
 
-/** From now on the page's file operations stay in this folder. What is no folder changes nothing. */
+/** From now on the page's file operations stay in this folder, and servers work in it. What is none changes nothing. */
 function openWorkspace(workspace: string): { ok: boolean; workspace: string } {
   const ok = isFolder(workspace)
-  if (ok) setConfineRoot(workspace)
+  if (ok) {
+    setConfineRoot(workspace)
+    setMcpWorkspace(workspace)
+  }
   return { ok, workspace }
 }
 

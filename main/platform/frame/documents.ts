@@ -20,7 +20,7 @@ export function readDocuments(root: Session, mainFrame: string, { find, failed }
     // "Aborted" means that another page was asked for meanwhile.
     if (preview !== null && reason && reason !== 'Aborted') failed(preview, request.url, errorName(reason))
 
-    const headers = preview === null || isRedirect(paused) ? null : framable(responseHeaders)
+    const headers = preview === null || !isPage(paused) ? null : framable(responseHeaders)
     const body = headers && (await root.send('Fetch.getResponseBody', { requestId }).catch(() => null))
     if (!headers || !body) return root.tell('Fetch.continueRequest', { requestId })
     root.tell('Fetch.fulfillRequest', {
@@ -32,8 +32,12 @@ export function readDocuments(root: Session, mainFrame: string, { find, failed }
   })
 }
 
-const isRedirect = ({ responseStatusCode = 0 }: Protocol.Fetch.RequestPausedEvent): boolean =>
-  responseStatusCode >= 300 && responseStatusCode < 400
+/** A redirect has no body, and a download may have one of any size. */
+const isPage = ({ responseStatusCode: status = 0, responseHeaders }: Protocol.Fetch.RequestPausedEvent) =>
+  (status < 300 || status >= 400) &&
+  !responseHeaders?.some(
+    ({ name, value }) => /^content-disposition$/i.test(name) && /^attachment/i.test(value),
+  )
 
 /** Whether a request is held up on its way back. */
 export const isAnswer = (paused: Protocol.Fetch.RequestPausedEvent): boolean =>
@@ -42,18 +46,18 @@ export const isAnswer = (paused: Protocol.Fetch.RequestPausedEvent): boolean =>
 /** "ERR_CONNECTION_REFUSED" for "ConnectionRefused". */
 const errorName = (reason: string): string => `ERR${reason.replace(/[A-Z]/g, '_$&').toUpperCase()}`
 
-/** The headers without those that forbid frames; null when there are none of these. */
+/** The headers for the body as it was read, without those that forbid frames; null when there are none of these. */
 export function framable(
   headers: readonly Protocol.Fetch.HeaderEntry[],
 ): Protocol.Fetch.HeaderEntry[] | null {
-  const kept = headers
-    .filter(({ name }) => name.toLowerCase() !== 'x-frame-options')
-    .map(({ name, value }) => ({
-      name,
-      value: /^content-security-policy$/i.test(name)
-        ? value.replace(/frame-ancestors\b[^;,]*;?/gi, '')
-        : value,
-    }))
-  const isSame = kept.length === headers.length && kept.every(({ value }, at) => value === headers[at]?.value)
-  return isSame ? null : kept
+  const forbids = ({ name, value }: Protocol.Fetch.HeaderEntry) =>
+    /^x-frame-options$/i.test(name) || (isPolicy(name) && ANCESTORS.test(value))
+  if (!headers.some(forbids)) return null
+  return headers
+    .filter(({ name }) => !/^(?:x-frame-options|content-(?:encoding|length))$/i.test(name))
+    .map(({ name, value }) => ({ name, value: isPolicy(name) ? value.replace(ANCESTORS, '') : value }))
 }
+
+const isPolicy = (name: string): boolean => /^content-security-policy$/i.test(name)
+/** In one header there may be several policies, with commas between them. */
+const ANCESTORS = /frame-ancestors\b[^;,]*;?/i

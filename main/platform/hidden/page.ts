@@ -13,7 +13,7 @@ const PICTURE_MS = 10_000
 const PRINT_MS = 20_000
 const WRITE_MS = 15_000
 /** A page that leaves the simplest question open for so long runs in circles. */
-const HUNG_MS = 2000
+const HUNG_MS = 5000
 
 const DOMAINS = ['Page.enable', 'Runtime.enable', 'Log.enable', 'Network.enable', 'Inspector.enable'] as const
 
@@ -101,7 +101,11 @@ export async function openHiddenPage(
       const loaded = loads.next(withinMs)
       try {
         const { errorText, loaderId } = await command('Page.navigate', { url }, withinMs)
-        if (errorText) throw new Error(errorText)
+        if (errorText) {
+          // The browser puts a page of its own there. A page that is left before that answers nothing any more.
+          if (errorText !== 'net::ERR_ABORTED') await withTimeout(loaded, HUNG_MS, 'HUNG').catch(() => {})
+          throw new Error(errorText)
+        }
         // Without a new document it was a jump inside the page.
         const timedOut = loaderId !== undefined && !(await loaded)
         if (closed) throw new Error(`CDP Page.navigate: ${GONE}`)

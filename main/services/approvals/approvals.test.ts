@@ -46,7 +46,11 @@ test.each([
 })
 
 test('requests of other kinds have keys of their own', () => {
-  expect(ruleKeysFor({ kind: 'mcp', title: '', payload: { toolName: 'Read' } })).toEqual(['mcp:Read'])
+  const search = { kind: 'mcp', title: '', detail: 'A → search', payload: { toolName: 'search' } }
+  expect(ruleKeysFor(search)).toEqual(['mcp:A → search'])
+  const rules = { allow: new Set(['mcp:A → search', 'mcp:search']), deny: new Set<string>() }
+  expect(ruleVerdict(rules, search)).toBe('allow')
+  expect(ruleVerdict(rules, { ...search, detail: 'B → search' })).toBeNull()
   expect(ruleKeysFor({ kind: 'write', title: '', payload: { path: 'a' } })).toEqual(['write'])
 })
 

@@ -8,6 +8,7 @@ import { isOpenEnded, programName } from './openEnded.ts'
 export interface RuleRequest {
   kind: string
   title: string
+  detail?: string
   payload: ApprovalPayload
 }
 
@@ -33,9 +34,10 @@ const MULTI_TOKEN_CMDS = new Set([
 export const commandRuleKey = (command: string): string => keyOf(commandParts(command).parts[0]?.words ?? [])
 
 /** The keys under which an answer to this request is remembered: of a chain, one for each command. */
-export function ruleKeysFor({ kind, payload }: RuleRequest): string[] {
+export function ruleKeysFor({ kind, detail = '', payload }: RuleRequest): string[] {
   if (kind === 'command') return keysOf(essentialParts(payload.command ?? ''))
-  return [kind === 'mcp' ? `mcp:${payload.toolName ?? ''}` : kind || 'unknown']
+  // Its detail names server and tool: another server may have a tool of the same name.
+  return [kind === 'mcp' ? `mcp:${detail}` : kind || 'unknown']
 }
 
 /** The keys that may be allowed for good, of a command or of a scope that the user typed. */

@@ -7,7 +7,7 @@ const RUNS_ANYTHING = new Set(
   python pypy node nodejs deno bun tsx ts-node perl ruby php lua awk gawk mawk sed tclsh osascript
   env xargs parallel sudo doas pkexec su runas exec command builtin eval source . nohup nice setsid timeout watch
   stdbuf script ssh chroot unshare flock start wsl
-  psql mysql mariadb sqlite mongo mongosh ed ex vi vim nvim emacs gdb lldb
+  psql mysql mariadb sqlite mongo mongosh ed ex vi vim nvim emacs gdb lldb debug_start debug_eval
   export declare typeset readonly set unset shopt alias enable hash trap`.split(/\s+/),
 )
 /** Of programs with subcommands: those that run another program, or keep a setting that does. */

@@ -7,7 +7,7 @@ import { readIfThere } from './readText.ts'
 import { realLocation } from './realLocation.ts'
 import { isInside } from './roots.ts'
 
-/** Far more than is ever learned of a folder. */
+/** Far more than most ever learn of a folder. */
 const MAX_BYTES = 32 * 1024 * 1024
 
 /**
@@ -23,8 +23,8 @@ export async function writeLearnedFile(folder: string, name: string, content: st
 }
 
 /** Empty when there is none that we could have written. */
-export const readLearnedFile = (folder: string, name: string): string =>
-  readFolderFile(folder, join('.varova', name), MAX_BYTES)?.bytes.toString('utf8') ?? ''
+export const readLearnedFile = (folder: string, name: string, maxBytes = MAX_BYTES): string =>
+  readFolderFile(folder, join('.varova', name), maxBytes)?.bytes.toString('utf8') ?? ''
 
 /** The folder may be somebody else's work, and a link in it lead anywhere. */
 async function placeOf(folder: string, name: string): Promise<string> {

@@ -1,9 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
+import { PAUSE_MS } from '../../lib/typing.ts'
 import { type ApprovalAnswer, type ApprovalForm, approvalKeyAction } from './approval.ts'
-
-/** Someone who has typed nothing for so long has seen what asks. */
-const PAUSE_MS = 800
 
 /**
  * Lets keys answer a request. Those of a sentence that was being typed as it came up are no answer, nor are the first

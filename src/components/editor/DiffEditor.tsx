@@ -41,6 +41,9 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
       overviewRulerBorder: false,
     })
     view.current = diff
+    // All editors draw their hints by the last one that was made, and those of a diff end with it. The open file would
+    // then fail at its next suggestion, and take the window along.
+    editor.create(document.createElement('div'), { model: null }).dispose()
     return () => {
       view.current = undefined
       diff.dispose()

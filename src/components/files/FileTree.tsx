@@ -1,6 +1,7 @@
 import './texts.ts'
 import { FilePlus, FolderPlus, RefreshCw } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
+import { counted } from '../../../shared/base/counted.ts'
 import type { FilesProps } from '../../hooks/surfaces.ts'
 import { useNumerals, useT, useText } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
@@ -96,6 +97,9 @@ function Files({ onOpened, create }: FileTreeProps) {
   )
 }
 
+const FILES = { en: '# file|# files', ar: 'ملف واحد|ملفان|# ملفات|# ملفاً|# ملف' }
+const FOLDERS = { en: '# folder|# folders', ar: 'مجلد واحد|مجلدان|# مجلدات|# مجلداً|# مجلد' }
+
 function Counts() {
   const text = useText()
   const digits = useNumerals()
@@ -104,10 +108,7 @@ function Counts() {
   if (!tree) return null
   return (
     <span className="files-counts">
-      {text({
-        en: `${digits(files)} files · ${digits(dirs)} folders`,
-        ar: `${digits(files)} ملف · ${digits(dirs)} مجلد`,
-      })}
+      {counted(text(FILES), files, digits(files))} · {counted(text(FOLDERS), dirs, digits(dirs))}
     </span>
   )
 }

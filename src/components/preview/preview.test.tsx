@@ -194,10 +194,11 @@ test('the dock shows what the agent has open, and hears of this conversation at 
   screen.getByText('GET')
 
   state = { open: false, lastShot: 'data:image/png;base64,AAAA' }
-  act(() => fakeBridge.push('onBrowserEvent', { sessionId: 'another' }))
+  const closed = { kind: 'closed', url: '', title: '' } as const
+  act(() => fakeBridge.push('onBrowserEvent', { ...closed, sessionId: 'another' }))
   await pass(0)
   screen.getByText('Running')
-  act(() => fakeBridge.push('onBrowserEvent', { sessionId: 'default' }))
+  act(() => fakeBridge.push('onBrowserEvent', { ...closed, sessionId: 'default' }))
   await pass(0)
   screen.getByText('Idle')
   screen.getByAltText('Live screenshot of the agent page')

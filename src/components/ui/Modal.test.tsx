@@ -95,3 +95,26 @@ test('only a press on the scrim itself closes', () => {
   fireEvent.mouseDown(dialog.parentElement ?? dialog)
   expect(onClose).toHaveBeenCalledOnce()
 })
+
+test('a dialog that nobody has called for leaves a writer the focus and the keys until a pause', () => {
+  const onClose = vi.fn()
+  render(<textarea defaultValue="half a sen" />)
+  const text = screen.getByRole('textbox')
+  text.focus()
+  render(
+    <Modal open isUncalled onClose={onClose} title="">
+      text
+    </Modal>,
+  )
+  for (const key of ['t', 'Escape', 'e']) {
+    act(() => vi.advanceTimersByTime(700))
+    expect(press(key)).toBe(true)
+  }
+  expect(document.activeElement).toBe(text)
+  expect(onClose).not.toHaveBeenCalled()
+
+  act(() => vi.advanceTimersByTime(800))
+  expect(document.activeElement).toBe(screen.getByRole('dialog'))
+  press('Escape')
+  expect(onClose).toHaveBeenCalledOnce()
+})

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useT } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
+import { afterPause, isWriting } from '../../lib/typing.ts'
 import { IconButton } from './Button.tsx'
 import { moveFocusWithin } from './focus.ts'
 import { nodeText } from './nodeText.ts'
@@ -19,6 +20,8 @@ interface ModalProps {
   z?: number
   /** Its name for those who can't see the title. */
   ariaLabel?: string
+  /** Nobody has called for it: whoever is writing keeps the focus and the keys until a pause. */
+  isUncalled?: boolean
 }
 
 /** A dialog over everything else. While it is open, the keys are its own. */
@@ -32,11 +35,13 @@ function Dialog({
   width = 560,
   z = 50,
   ariaLabel,
+  isUncalled = false,
 }: Omit<ModalProps, 'open'>) {
   const t = useT()
   const panel = useRef<HTMLDivElement>(null)
-  useFocusLoan(panel)
+  useFocusLoan(panel, isUncalled)
   useKeyLayer(true, (event) => {
+    if (isUncalled && isWritingOutside(panel.current)) return 'leave'
     if (event.key === 'Escape') {
       onClose()
       return 'take'
@@ -77,17 +82,26 @@ function Dialog({
   )
 }
 
+const isWritingOutside = (panel: HTMLElement | null): boolean =>
+  isWriting(document.activeElement) && !panel?.contains(document.activeElement)
+
 /** Gives the panel the focus, and gives it back to whoever had it when the dialog goes. */
-export function useFocusLoan(panel: React.RefObject<HTMLElement | null>): void {
+export function useFocusLoan(panel: React.RefObject<HTMLElement | null>, isUncalled = false): void {
   // Taken while drawing: a field of the dialog may ask for the focus before the first effect runs.
   const [owner] = useState(() => document.activeElement)
   useEffect(() => {
-    const frame = requestAnimationFrame(() => {
+    const take = () => {
       if (!panel.current?.contains(document.activeElement)) panel.current?.focus()
-    })
+    }
+    const forget = isUncalled && isWritingOutside(panel.current) ? afterPause(take) : onNextFrame(take)
     return () => {
-      cancelAnimationFrame(frame)
+      forget()
       if (owner instanceof HTMLElement) owner.focus()
     }
-  }, [owner, panel])
+  }, [owner, panel, isUncalled])
+}
+
+function onNextFrame(then: () => void): () => void {
+  const frame = requestAnimationFrame(then)
+  return () => cancelAnimationFrame(frame)
 }

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { Menu, MenuItem } from './Menu.tsx'
@@ -33,24 +33,27 @@ test.each([
 test('a menu takes the focus and gives it back, whether something was chosen or not', () => {
   const chosen = vi.fn()
   render(
-    <Menu
-      label="More"
-      button={(isOpen, toggle) => (
-        <button type="button" aria-expanded={isOpen} onClick={toggle}>
-          open
-        </button>
-      )}
-    >
-      <MenuItem icon={null} onClick={undefined}>
-        off
-      </MenuItem>
-      <MenuItem icon={null} onClick={() => chosen(document.activeElement?.textContent)}>
-        one
-      </MenuItem>
-      <MenuItem icon={null} onClick={() => chosen('two')}>
-        two
-      </MenuItem>
-    </Menu>,
+    <>
+      <Menu
+        label="More"
+        button={(isOpen, toggle) => (
+          <button type="button" aria-expanded={isOpen} onClick={toggle}>
+            open
+          </button>
+        )}
+      >
+        <MenuItem icon={null} onClick={undefined}>
+          off
+        </MenuItem>
+        <MenuItem icon={null} onClick={() => chosen(document.activeElement?.textContent)}>
+          one
+        </MenuItem>
+        <MenuItem icon={null} onClick={() => chosen('two')}>
+          two
+        </MenuItem>
+      </Menu>
+      <button type="button">beside it</button>
+    </>,
   )
   const button = screen.getByText('open')
   const focused = () => document.activeElement?.textContent
@@ -68,5 +71,9 @@ test('a menu takes the focus and gives it back, whether something was chosen or 
 
   fireEvent.click(button)
   fireEvent.pointerDown(document.body)
+  expect(screen.queryByRole('menu')).toBeNull()
+
+  fireEvent.click(button)
+  act(() => screen.getByText('beside it').focus())
   expect(screen.queryByRole('menu')).toBeNull()
 })

@@ -10,7 +10,7 @@ interface Popover {
   place: RefObject<HTMLDivElement | null>
 }
 
-/** Something that a button unfolds. Escape and a press elsewhere fold it again. */
+/** Something that a button unfolds. Escape and a press elsewhere fold it again, and so does leaving it by keys. */
 export function usePopover(): Popover {
   const [isOpen, setOpen] = useState(false)
   const place = useRef<HTMLDivElement>(null)
@@ -26,11 +26,15 @@ export function usePopover(): Popover {
   })
   useEffect(() => {
     if (!isOpen) return
-    const press = ({ target }: Event) => {
+    const leave = ({ target }: Event) => {
       if (!(target instanceof Node && place.current?.contains(target))) setOpen(false)
     }
-    addEventListener('pointerdown', press)
-    return () => removeEventListener('pointerdown', press)
+    addEventListener('pointerdown', leave)
+    addEventListener('focusin', leave)
+    return () => {
+      removeEventListener('pointerdown', leave)
+      removeEventListener('focusin', leave)
+    }
   }, [isOpen])
 
   return { isOpen, toggle: () => setOpen((before) => !before), close, place }

@@ -8,7 +8,7 @@ import { useT, useText } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { applySafetyPreset, SAFETY_PRESETS } from '../../store/safetyPresets.ts'
-import { useProvider } from '../settings/pages/providers/useProvider.ts'
+import { selectIfNeeded, useProvider } from '../settings/pages/providers/useProvider.ts'
 import { Button } from '../ui/Button.tsx'
 import { moveFocusWithin } from '../ui/focus.ts'
 import { SectionTitle } from '../ui/marks.tsx'
@@ -30,8 +30,11 @@ export function Onboarding() {
   const { enable } = useProvider(typedFor ?? 'anthropic')
 
   const finish = () => {
-    // Nobody waits for the provider: it takes over as soon as it has answered.
-    if (typedFor) void enable(true)
+    if (typedFor) {
+      // Nobody waits for the provider's own list of models: the first message may be faster.
+      void enable(true)
+      selectIfNeeded(typedFor)
+    }
     const { updateSettings, change } = useAppStore.getState()
     updateSettings({ onboardingDone: true })
     change({ onboardingOpen: false })

@@ -39,6 +39,8 @@ test('a key that was typed at the first start makes its provider the one that an
   expect(screen.getByText('Provider ready')).toBeTruthy()
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(store()).toMatchObject({ onboardingOpen: false, settings: { onboardingDone: true } })
+  // The first message may be faster than the provider's list.
+  expect(store().settings.model.provider).toBe('openai')
   await waitFor(() => expect(store().settings.model).toMatchObject({ provider: 'openai', model: 'gpt' }))
   expect(fakeBridge.calls('providerEnable')[0]).toMatchObject(['openai', { apiKey: 'sk-1' }])
 })

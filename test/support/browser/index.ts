@@ -8,6 +8,7 @@ import { type TestPage, testPage } from './page.ts'
 import { removeProfile } from './removeProfile.ts'
 
 export { type Display, openDisplay } from './display.ts'
+export { hiddenPages } from './hidden.ts'
 export type { TestPage } from './page.ts'
 export { openProgram, type Program } from './program.ts'
 export { startWith } from './startWith.ts'

@@ -38,6 +38,13 @@ const functionNamed = (name: string) => {
     (pointer_declarator declarator: (pointer_declarator declarator: ${declared}))]`
 }
 
+export interface Grammar {
+  file: string
+  query: string
+  /** A text that must not be given to it. */
+  endless?: RegExp
+}
+
 export const GRAMMARS = {
   typescript: { file: 'tree-sitter-typescript.wasm', query: TYPED_SCRIPT },
   tsx: { file: 'tree-sitter-tsx.wasm', query: TYPED_SCRIPT },
@@ -91,6 +98,8 @@ export const GRAMMARS = {
   },
   csharp: {
     file: 'tree-sitter-c-sharp.wasm',
+    // Types nested this deep keep its parser busy for minutes, and nothing stops it.
+    endless: /(?:<[^<>;{}]{0,80}){200}/,
     query: `
       (class_declaration name: (_) @name) @class
       (record_declaration name: (_) @name) @class
@@ -134,7 +143,7 @@ export const GRAMMARS = {
       (singleton_method name: (_) @name) @function`,
   },
   bash: { file: 'tree-sitter-bash.wasm', query: '(function_definition name: (_) @name) @function' },
-} as const
+} satisfies Record<string, Grammar>
 
 export type GrammarName = keyof typeof GRAMMARS
 

@@ -8,7 +8,7 @@ import treeSitter, {
   type QueryCapture,
   type QueryMatch,
 } from '@vscode/tree-sitter-wasm'
-import { type CaptureName, GRAMMARS, type GrammarName } from './grammars.ts'
+import { type CaptureName, GRAMMARS, type Grammar, type GrammarName } from './grammars.ts'
 import type { Declaration, SymbolKind } from './types.ts'
 
 /** A text that takes longer was made to. */
@@ -17,6 +17,7 @@ const LIMIT_MS = 2000
 interface Reader {
   parser: Parser
   query: Query
+  endless: RegExp | undefined
 }
 
 const readers = new Map<GrammarName, Promise<Reader>>()
@@ -35,11 +36,11 @@ export async function parseDeclarations(grammar: GrammarName, text: string): Pro
 async function openReader(name: GrammarName): Promise<Reader> {
   started ??= startParser()
   await started
-  const { file, query } = GRAMMARS[name]
+  const { file, query, endless }: Grammar = GRAMMARS[name]
   const language = await treeSitter.Language.load(await readFile(placeOf(file)))
   const parser = new treeSitter.Parser()
   parser.setLanguage(language)
-  return { parser, query: new treeSitter.Query(language, query) }
+  return { parser, query: new treeSitter.Query(language, query), endless }
 }
 
 /** The package would look for its parser beside itself, where it no longer is once it is built. */
@@ -54,7 +55,8 @@ const placeOf = (file: string): string =>
     ? fileURLToPath(new URL(file, import.meta.url))
     : createRequire(import.meta.url).resolve(`@vscode/tree-sitter-wasm/wasm/${file}`)
 
-function read({ parser, query }: Reader, text: string): Declaration[] {
+function read({ parser, query, endless }: Reader, text: string): Declaration[] {
+  if (endless?.test(text)) throw new Error('the text would take too long to parse')
   const deadline = Date.now() + LIMIT_MS
   let isLate = false
   const progressCallback = () => {

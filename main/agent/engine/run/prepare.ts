@@ -9,6 +9,7 @@ import type { LoopOptions } from '../loop/types.ts'
 import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
 import { openConversation } from './conversation.ts'
+import { findMcpServers } from './mcpServers.ts'
 import type { Run } from './run.ts'
 import { resolveSlash } from './slash.ts'
 import { systemPrompt } from './systemPrompt.ts'
@@ -24,7 +25,7 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   await checkpointBeforeTurn(run)
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)
-  await startHooks(run)
+  await Promise.all([startHooks(run), findMcpServers(run)])
   return {
     system: systemPrompt(run),
     messages,

@@ -1,6 +1,7 @@
 import type { ProviderId } from '../../../../shared/models/providers.ts'
 import { readField } from '../../../../shared/settings/field.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
+import { mcpPromptLines } from '../../mcp/toolDefs.ts'
 import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
 import { profileFor } from '../../providers/models/families.ts'
 import { memoryText } from './memoryText.ts'
@@ -20,6 +21,7 @@ export function systemPrompt(run: Run): string {
     effort: tuning.effort,
     textToolProtocol: TEXT_PROTOCOL.has(params.model.provider),
     memory: memoryText(params.memory, workspace),
+    mcpTools: mcpPromptLines(run.mcpServers),
     envSummary: machineSummary(),
   })
   const { promptAddendum } = profileFor(params.model)

@@ -4,6 +4,7 @@ import { askUser } from '../approval/ask.ts'
 import { gate } from '../approval/gate.ts'
 import { trackGoalTodos } from '../session/goals.ts'
 import { type ProposedPlan, planToText, submitSessionPlan } from '../session/plans.ts'
+import { callMcpTool } from './mcpServers.ts'
 import { currentMode, type Run } from './run.ts'
 
 /** What the tools of one pass work with. Made anew for each: a plan may have been approved since the last. */
@@ -24,6 +25,7 @@ export function makeCtx(run: Run): ToolContext {
     approve: (request) => gate(run, request),
     ...(denyHint && { denyHint }),
     fullAccess: mode === 'fullAccess',
+    callMcpTool: callMcpTool(run),
     askUser: (question, choices, allowText) => askQuestion(run, question, choices, allowText),
     onPlan: (plan) => submitPlan(run, plan),
   }

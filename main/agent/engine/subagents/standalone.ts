@@ -10,6 +10,7 @@ import { refCreds } from '../../providers/routing.ts'
 import { streamTurn } from '../../providers/turn.ts'
 import type { ProviderMessage, ProviderToolCall, StopReason, StreamArgs } from '../../providers/types.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
+import { mcpCallTool } from '../../mcp/gateway.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
 import { executeTool } from '../../tools/dispatch.ts'
 import { assembleCalls, type PendingCalls } from '../calls/assemble.ts'
@@ -85,6 +86,7 @@ export async function runStandaloneSubagent(
     denyHint:
       'This subagent was started again on its own, and nobody is there to allow that. Do what you can without it, and say what is left to do.',
     fullAccess: false,
+    callMcpTool: mcpCallTool,
   }
   const messages: ProviderMessage[] = [{ role: 'user', text: `Task: ${row.description}\n\n${row.prompt}` }]
   const request = {

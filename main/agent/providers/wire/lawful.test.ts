@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelConfig } from '../../../../shared/models/providers.ts'
+import { CORE_DEFS } from '../../../../shared/tools/catalogue/index.ts'
+import { ESSENTIAL_TOOL_NAMES } from '../../../../shared/tools/profiles.ts'
 import type { ProviderMessage, StreamArgs } from '../types.ts'
 import { lawfulTurns } from './lawful.ts'
 import { placeOf } from './place.ts'
@@ -121,4 +123,23 @@ test('a schema for Kimi has its type in the branches', () => {
   expect(lawfulTools(args, nothing)[0]?.parameters).toEqual({
     properties: { a: { anyOf: [{ type: 'string', minLength: 1 }, { type: 'null' }] } },
   })
+})
+
+test('of too many tools, those of servers and the daily ones stay', () => {
+  const tools = [
+    ...CORE_DEFS,
+    ...Array.from({ length: 28 }, (_, n) => ({
+      name: `mcp__s__t${n}`,
+      description: '',
+      parameters: {},
+      kind: 'mcp' as const,
+    })),
+  ]
+  const offered = (provider: ModelConfig['provider']) =>
+    lawfulTools({ ...call([], { provider, model: 'm' }), tools }, nothing).map(({ name }) => name)
+  expect(offered('anthropic')).toHaveLength(tools.length)
+  const few = offered('openai')
+  expect(few).toHaveLength(128)
+  expect(few.filter((name) => name.startsWith('mcp__'))).toHaveLength(28)
+  expect(few).toEqual(expect.arrayContaining([...ESSENTIAL_TOOL_NAMES]))
 })

@@ -1,18 +1,21 @@
 import { pathToFileURL } from 'node:url'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { platform } from '../../../platform/index.ts'
 import { readText } from '../../../services/files/readText.ts'
 import { runProgram } from '../../../services/shell/runProgram.ts'
 import { versionOf } from '../../../services/shell/versionOf.ts'
 import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
-import { coreFail, fsFault, notInstalled } from '../../toolkit/failures.ts'
+import { coreFail, errLine, fsFault, notInstalled } from '../../toolkit/failures.ts'
 import { resolveInWorkspace } from '../../toolkit/paths.ts'
 import { shQuote } from '../../toolkit/quoting.ts'
 import { approveReadPath } from '../../toolkit/secrets.ts'
+import { markWebRead } from '../../web/fence.ts'
 import { checkMarkup } from './a11yRules.ts'
 import { webAddress } from './lighthouse.ts'
 
 const TIMEOUT_MS = 120_000
+const LOAD_MS = 25_000
 const MAX_SHOWN = 60
 
 /** A program that looks at a page in a browser. */
@@ -72,17 +75,42 @@ export async function a11yAudit(args: ToolArgs, ctx: ToolContext): Promise<ToolO
     if (await versionOf(engine.program)) return auditWith(engine, url ?? pathToFileURL(path).href, ctx)
     if (asked !== 'auto') return notInstalled('a11y_audit', engine.program, engine.install)
   }
-  if (url)
-    return coreFail(
-      'a11y_audit',
-      'the page of an address can only be looked at by axe or pa11y',
-      `${ENGINES[0]?.install}, or pass the path of the page's .html file`,
-    )
+  if (url) return auditAddress(url, asked === 'auto', ctx)
   try {
     return ok(heuristic((await readText(path)).text, asked === 'auto'))
   } catch (error) {
     const { what, fix } = fsFault(error, path, 'read')
     return coreFail('a11y_audit', what, fix)
+  }
+}
+
+/** By the markup that the page has once its scripts have run. */
+async function auditAddress(url: string, isFallback: boolean, ctx: ToolContext): Promise<ToolOutcome> {
+  if (!platform().canOpenPages())
+    return coreFail(
+      'a11y_audit',
+      'without a desktop the page of an address can only be looked at by axe or pa11y',
+      `${ENGINES[0]?.install}, or pass the path of the page's .html file`,
+    )
+  // The same as opening it in the agent's browser, and covered by the same rules.
+  const payload = { command: `browser_navigate ${shQuote(url)}`, cwd: ctx.workspace }
+  if (!(await ctx.approve({ kind: 'command', title: 'Audit a page', detail: url, payload })))
+    return denied(ctx)
+  try {
+    const page = await platform().openPage({ width: 1366, height: 900 })
+    const close = () => page.close()
+    ctx.signal.addEventListener('abort', close, { once: true })
+    try {
+      await page.navigate(url, LOAD_MS)
+      const markup = String(await page.evaluate('document.documentElement.outerHTML'))
+      markWebRead(ctx, url, 'accessibility audit')
+      return ok(heuristic(markup, isFallback))
+    } finally {
+      ctx.signal.removeEventListener('abort', close)
+      close()
+    }
+  } catch (error) {
+    return coreFail('a11y_audit', `the page could not be opened (${errLine(error)})`, 'check the address')
   }
 }
 

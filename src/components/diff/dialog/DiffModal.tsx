@@ -56,6 +56,7 @@ function DiffDialog({ request }: { request: DiffViewRequest }) {
       onClose={close}
       width={860}
       z={85}
+      isUncalled={isAsked}
       ariaLabel={t('git.diffTitle')}
       title={<DiffTitle request={request} stats={stats} />}
       footer={

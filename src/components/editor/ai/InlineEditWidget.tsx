@@ -1,8 +1,10 @@
 import { Sparkles } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { fenced } from '../../../../shared/base/text.ts'
+import { looksLikeSecretFile } from '../../../../shared/workspace/secretFiles.ts'
 import { useFlash } from '../../../hooks/useFlash.ts'
-import { useT } from '../../../hooks/useT.ts'
+import { useT, useText } from '../../../hooks/useT.ts'
+import type { Bilingual } from '../../../i18n/dictionary.ts'
 import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { leafName } from '../../../lib/paths.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
@@ -17,6 +19,10 @@ import { useTarget } from './useTarget.ts'
 
 const MAX_TOKENS = 1024
 const ERROR_MS = 4000
+const IS_SECRET: Bilingual = {
+  en: 'This file holds secrets, which no model gets from here.',
+  ar: 'في هذا الملف أسرار، ولا يُرسَل شيء منها إلى أي نموذج من هنا.',
+}
 
 interface InlineEditWidgetProps {
   view: CodeView
@@ -28,6 +34,7 @@ interface InlineEditWidgetProps {
 /** Asks for an instruction, shows what the model makes of the code, and puts it in its place. */
 export function InlineEditWidget({ view, request, onClose }: InlineEditWidgetProps) {
   const t = useT()
+  const text = useText()
   const [state, setState] = useState<'prompt' | 'loading' | 'preview'>('prompt')
   const [instruction, setInstruction] = useState(request.preset ? t(INLINE_EDIT_PRESETS[request.preset]) : '')
   const [result, setResult] = useState('')
@@ -67,6 +74,7 @@ export function InlineEditWidget({ view, request, onClose }: InlineEditWidgetPro
 
   async function generate(): Promise<void> {
     if (!instruction.trim()) return
+    if (looksLikeSecretFile(request.path)) return flashError(text(IS_SECRET))
     setState('loading')
     flashError(null)
     const code = fenced(request.selection, fenceWord(request.path))

@@ -40,8 +40,9 @@ test('whole lines stay whole lines', () => {
 /** The provider, and a way to ask it as the editor does: behind the text, and with more text after the cursor. */
 function completions(isEnabled = () => true) {
   let provider: languages.InlineCompletionsProvider | undefined
-  const model = (before: string, after = '') =>
+  const model = (before: string, after: string, path: string) =>
     ({
+      uri: { path },
       getValue: () => before + after,
       getValueLength: () => before.length + after.length,
       getOffsetAt: () => before.length,
@@ -59,8 +60,8 @@ function completions(isEnabled = () => true) {
   )
   return {
     dispose: registered.dispose,
-    async ask(before: string, after?: string, isShown = true) {
-      const asked = model(before, after)
+    async ask(before: string, after = '', isShown = true, path = '/w/a.ts') {
+      const asked = model(before, after, path)
       if (isShown) shown = asked
       const cursor = { lineNumber: 1, column: 9 } as Position
       // The two records that it gets beside them say nothing to it.
@@ -78,12 +79,13 @@ test('a completion is asked for with what stands around the cursor', async () =>
   expect(question.maxTokens).toBe(96)
 })
 
-test('nothing is asked for blank, long or other texts, nor when it is switched off', async () => {
+test('nothing is asked for blank, long, secret or other texts, nor when it is switched off', async () => {
   fakeBridge.answer({ aiComplete: () => ({ ok: true, text: 'total' }) })
   const { ask } = completions()
   expect(await ask('  \n', '\n')).toEqual([])
   expect(await ask('x'.repeat(204_801))).toEqual([])
   expect(await ask('const', '', false)).toEqual([])
+  expect(await ask('TOKEN=', '', true, '/w/.env')).toEqual([])
   expect(await completions(() => false).ask('const')).toEqual([])
   expect(fakeBridge.calls('aiComplete')).toEqual([])
 })
@@ -117,9 +119,9 @@ const view = {
   focus() {},
 } as unknown as CodeView
 
-function openWidget() {
+function openWidget(path = '/w/a.ts') {
   const close = vi.fn()
-  const request = { seq: 1, range, selection: 'a\nb\n', path: '/w/a.ts' }
+  const request = { seq: 1, range, selection: 'a\nb\n', path }
   const { unmount } = render(<InlineEditWidget view={view} request={request} onClose={close} />)
   const instruct = (text: string) =>
     act(async () => {
@@ -156,6 +158,13 @@ test('an instruction is kept when it fails, and its result replaces the code', a
   fireEvent.click(screen.getByRole('button', { name: 'Apply' }))
   expect(edits).toHaveBeenCalledWith('varova-inline-edit', [{ range: 'one line below', text: 'A\nB\n' }])
   expect(close).toHaveBeenCalled()
+})
+
+test('the text of a secret file goes to no model', async () => {
+  const { instruct } = openWidget('/w/.env')
+  await instruct('sort them')
+  expect(screen.getByRole('alert').textContent).toMatch(/^This file holds secrets/)
+  expect(fakeBridge.called()).toEqual([])
 })
 
 test('Escape ends it while the model works, and the late answer changes nothing', async () => {

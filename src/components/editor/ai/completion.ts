@@ -1,5 +1,6 @@
 import type { editor, IDisposable, languages, Position } from 'monaco-editor/editor'
 import type { CompletionParams } from '../../../../shared/bridge/models.ts'
+import { looksLikeSecretFile } from '../../../../shared/workspace/secretFiles.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 import { stripCodeFence } from './stripCodeFence.ts'
 
@@ -52,7 +53,7 @@ export function inlineCompletionProvider(
 }
 
 function questionAt(model: editor.ITextModel, position: Position): CompletionParams | null {
-  if (model.getValueLength() > INLINE_MAX_DOC_CHARS) return null
+  if (model.getValueLength() > INLINE_MAX_DOC_CHARS || looksLikeSecretFile(model.uri.path)) return null
   const cursor = model.getOffsetAt(position)
   const text = model.getValue()
   const before = text.slice(Math.max(0, cursor - INLINE_BEFORE_CHARS), cursor)

@@ -6,7 +6,10 @@ import { type Script, startModelServer, turn } from '../../../../../test/support
 import { notices } from '../../../../../test/support/playPass.ts'
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../../test/support/testRun.ts'
+import { platform, setPlatform } from '../../../../platform/index.ts'
+import type { HiddenPage } from '../../../../platform/types.ts'
 import { offeredToolDefs } from '../../../tools/definitions.ts'
+import { countUse } from '../../calls/evidence.ts'
 import type { LoopResult } from '../../loop/types.ts'
 import { setSessionGoal } from '../../session/goals.ts'
 import type { Work } from '../fixRound.ts'
@@ -244,4 +247,47 @@ test('what is critical, and tests that cannot fail, go back to the model', async
   )
   expect(work).toMatchObject({ critic: { findings: 1, critical: 1 }, pass: { finalText: 'Mended.' } })
   expect(existsSync(join(root, '.varova'))).toBe(false)
+})
+
+/** A browser in which every page has the same fault. */
+function brokenPages() {
+  const evaluate = async (script: string) =>
+    script.includes('checkOnce()') ? [{ kind: 'page-title', detail: '<title> is empty', count: 1 }] : []
+  const page = { evaluate, navigate: async () => ({}), resize: async () => {}, close() {} }
+  const old = platform()
+  setPlatform({ ...old, canOpenPages: () => true, openPage: async () => page as unknown as HiddenPage })
+  onTestFinished(() => setPlatform(old))
+}
+
+const VITE = { 'package.json': '{"devDependencies":{"vite":"*"}}', 'index.html': '', 'src/a.css': '' }
+
+test.each([
+  ['a page', { 'a.css': '', 'b.html': '' }, 'b.html'],
+  ['the page that shows a style sheet', { 'index.html': '', 'css/a.css': '' }, 'index.html'],
+  ['no style sheet alone', { 'a.css': '' }, null],
+  // Its own server puts it together, and it doesn't run.
+  ['no page of a project that has to be built', VITE, null],
+])('a run that wrote one has %s looked at', async (_, files, page) => {
+  brokenPages()
+  const { root } = gitRepo(files)
+  const { work, run, events, asked } = await finishedWork([turn.text('Mended.')], { workspace: root })
+  for (const file of Object.keys(files)) if (file !== 'index.html') run.evidence.touchedFiles.add(file)
+  await runChecks(work)
+  const told = page && [
+    `[ui-quality] probing ${page} at 390/820/1366px…`,
+    '[ui-quality issues found — starting one fix round]',
+  ]
+  expect(notices(events, 'uiq')).toEqual(told ?? [])
+  const fault = /^\[ui quality gate\] .*1\. \[page-title\] <title> is empty\n.*Fix EVERY reported issue/s
+  expect(asked()).toEqual(page ? [expect.stringMatching(fault)] : [])
+})
+
+test('a model that has looked at its page by itself is not sent back', async () => {
+  brokenPages()
+  const { root } = gitRepo({ 'index.html': '' })
+  const { work, run, events } = await finishedWork([], { workspace: root })
+  run.evidence.touchedFiles.add('index.html')
+  countUse(run, 'ui_quality_check', true)
+  await runChecks(work)
+  expect(notices(events, 'uiq')).toEqual([])
 })

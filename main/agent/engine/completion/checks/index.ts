@@ -5,10 +5,19 @@ import { critic } from './critic.ts'
 import { debugReport, debugRound } from './debug.ts'
 import { goalVerifier } from './goalVerifier.ts'
 import { reviewReport } from './reviewReport.ts'
+import { uiQuality } from './uiQuality.ts'
 import { verifyCommand } from './verifyCommand.ts'
 
 /** In this order: each sees what the fix round of an earlier one has left. */
-const CHECKS: readonly Check[] = [verifyCommand, debugRound, debugReport, reviewReport, goalVerifier, critic]
+const CHECKS: readonly Check[] = [
+  verifyCommand,
+  debugRound,
+  debugReport,
+  reviewReport,
+  uiQuality,
+  goalVerifier,
+  critic,
+]
 
 /** A check that breaks down says so, and keeps no other from its look. */
 export async function runChecks(work: Work): Promise<void> {

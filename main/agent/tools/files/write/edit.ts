@@ -1,3 +1,4 @@
+import { editNote } from '../../../code/index/client.ts'
 import { asString } from '../../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../../toolkit/context.ts'
 import { coreFail } from '../../../toolkit/failures.ts'
@@ -53,13 +54,14 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
   if (probe.error) return fail(`edit_file blocked — ${probe.error}`)
 
   const lines = linesOf(edit)
+  const span = changedSpan(edit, newString)
   const result = await writeApproved(
     {
       title: 'Edit file',
       detail: `Edit ${path} (lines ${lines})`,
       payload: { path, oldText: text, newText: edit.updated },
     },
-    [{ path, before: text, after: edit.updated, span: changedSpan(edit, newString) }],
+    [{ path, before: text, after: edit.updated, span }],
     ctx,
   )
   if (result.refused) return result.refused
@@ -67,7 +69,10 @@ export async function editFile(args: ToolArgs, ctx: ToolContext): Promise<ToolOu
   if (fault) return writeFailure(TOOL, fault.error, path, 'write', note)
   const tolerance = edit.method === 'exact' ? '' : ` [matched with ${edit.method} tolerance]`
   const warning = probe.warn ? `\n${probe.warn}` : ''
-  return ok(`Edited ${edit.occurrences} occurrence(s) in ${path} (lines ${lines})${tolerance}${warning}`)
+  const reach = await editNote({ ...span, workspace: ctx.workspace, path, text: edit.updated })
+  return ok(
+    `Edited ${edit.occurrences} occurrence(s) in ${path} (lines ${lines})${tolerance}${warning}${reach}`,
+  )
 }
 
 function linesOf({ startLine, endLine = startLine }: Replaced): string {

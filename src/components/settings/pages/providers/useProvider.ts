@@ -162,6 +162,12 @@ export function selectModel(provider: ProviderId, model: string): void {
   updateSettings({ model: { ...settings.model, provider, model } })
 }
 
+/** Makes a provider's first model the active one when the present one can't be called. */
+export function selectIfNeeded(provider: ProviderId): void {
+  const [first] = PROVIDER_PRESETS[provider].models
+  if (first && !activeModel().hasKey) selectModel(provider, first)
+}
+
 export type Status = 'keyless' | 'ok' | 'bad' | 'saved' | 'held' | 'off'
 
 export const STATUS_TEXTS: Readonly<Record<Status, Text>> = {

@@ -1,0 +1,25 @@
+import { PUSHES } from '../../../shared/bridge/pushes.ts'
+import type { AgentEvent } from '../../../shared/run/events.ts'
+import { platform } from '../../platform/index.ts'
+
+/** Whoever tells the page of the agent's work; the page itself until somebody does. */
+let sink: ((event: AgentEvent) => void) | undefined
+
+export function setAgentEventSink(next: (event: AgentEvent) => void): void {
+  sink = next
+}
+
+/** Tells the user something that belongs to no run. Never fails. */
+export function emitAgentEvent(event: AgentEvent): void {
+  for (const tell of [sink, sendToWindow]) {
+    try {
+      if (!tell) continue
+      tell(event)
+      return
+    } catch {
+      // The next one may still reach the user.
+    }
+  }
+}
+
+const sendToWindow = (event: AgentEvent): void => platform().send(PUSHES.onAgentEvent, event)

@@ -1,0 +1,106 @@
+import { messageOf } from '../../../../shared/base/messageOf.ts'
+import type { MCPServerConfig } from '../../../../shared/mcp.ts'
+import { describe, isRemote, McpAnswerError } from './contract.ts'
+
+const MAX_LINE = 420
+/** Of what a server answers: its words are all there is to go by. */
+const MAX_ANSWER = 4000
+
+interface Rule {
+  signs: RegExp
+  hint: string
+  /** Also where the server itself has answered; other hints speak of the way to it. */
+  ofAnswers?: true
+  /** Nobody else has a command that could be missing. */
+  ofStdio?: true
+}
+
+/** The first that fits the lower-cased text gives the hint. */
+const RULES: Rule[] = [
+  {
+    signs: /timed out|timeout|etimedout/,
+    hint: 'the server did not respond in time — first-run npx/uvx downloads are slow; check the command in Settings → MCP, run it manually, or raise its timeoutMs',
+  },
+  {
+    signs: /enoent|spawn .*einval|not found|no such file|is not recognized/,
+    hint: 'the command was not found — install it (or use its full path) in Settings → MCP; on Windows .cmd shims are wrapped automatically',
+    ofStdio: true,
+  },
+  {
+    signs: /econnrefused|fetch failed|network|enotfound/,
+    hint: 'nothing is listening — start the server and check its URL',
+  },
+  {
+    signs: /\b401\b|unauthori[sz]ed/,
+    hint: 'authentication failed — sign in / check the token in Settings → MCP',
+    ofAnswers: true,
+  },
+  {
+    signs: /\b403\b|forbidden/,
+    hint: 'access denied — check this server’s permissions',
+    ofAnswers: true,
+  },
+  {
+    signs: /\b404\b|not found/,
+    hint: 'the endpoint was not found — check the URL/path in Settings → MCP',
+  },
+  {
+    signs: /protocol.?version/,
+    hint: 'protocol mismatch — the client retried older MCP revisions; update the server if it persists',
+  },
+  {
+    signs: /quarantin|denied|blocked by the allow/,
+    hint: 'open Settings → MCP to review this server/tool’s permissions',
+  },
+  {
+    signs: /traceback|runtimeerror|exception|error:/,
+    hint: 'the server crashed — open Settings → MCP → Test to read its stderr and check its command/args',
+  },
+  {
+    signs: /^\s*$/,
+    hint: 'open Settings → MCP → Test to see the server’s stderr',
+  },
+]
+
+/** A failure as the user and the model read it: which server, what it says, and what can be done. */
+export function mcpFriendlyError(server: MCPServerConfig, failure: unknown): string {
+  const isAnswer = failure instanceof McpAnswerError
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: colours of a terminal
+  const text = messageOf(failure).replace(/\x1b\[[\d;]*m|\r/g, '')
+  const words = isAnswer ? cut(text.trim(), MAX_ANSWER) : cut(firstLine(text), MAX_LINE)
+  const label = describe(server)
+  const isNamed = /^(?:MCP\s|\[mcp\])/.test(words) || words.includes(label)
+  const hint = hintFor(text, server, isAnswer)
+  return `${isNamed ? '' : `MCP ${label}: `}${words || 'the connection failed'}${hint ? ` — ${hint}` : ''}`
+}
+
+function hintFor(text: string, server: MCPServerConfig, isAnswer: boolean): string {
+  if (RULES.some(({ hint }) => text.trimEnd().endsWith(hint))) return ''
+  const lowered = text.toLowerCase()
+  const fits = ({ signs, ofAnswers, ofStdio }: Rule) =>
+    (ofAnswers || !isAnswer) && (!ofStdio || !isRemote(server)) && signs.test(lowered)
+  return RULES.find(fits)?.hint ?? ''
+}
+
+const firstLine = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .find(Boolean) ?? ''
+
+const cut = (text: string, limit: number): string =>
+  text.length > limit ? `${text.slice(0, limit)}… [truncated]` : text
+
+/** A shorter value would be found in ordinary words. */
+const SHORTEST_SECRET = 4
+
+/** What a server prints or refuses with, without the keys that it was given. */
+export function withoutOwnSecrets({ env = {}, headers = {} }: MCPServerConfig, text: string): string {
+  const given = [...Object.values(env), ...Object.values(headers)].map(String)
+  // "Bearer <token>": the token stands alone elsewhere.
+  const secrets = given.flatMap((value) => [value, ...value.split(/\s+/).slice(1)])
+  return secrets
+    .filter((secret) => secret.trim().length >= SHORTEST_SECRET)
+    .sort((a, b) => b.length - a.length)
+    .reduce((clean, secret) => clean.replaceAll(secret, '[REDACTED]'), text)
+}

@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { visibleText } from '../../../shared/base/visibleText.ts'
+import type { MCPServerConfig } from '../../../shared/mcp.ts'
+import { emitAgentEvent } from './agentEvents.ts'
+
+/*
+ * What servers want to know of the user: one card each, answered in the chat, whether an agent runs or not.
+ */
+
+const PATIENCE_MS = 5 * 60_000
+/** A server can't bury the conversation under its questions. */
+const MAX_CARDS = 3
+const MAX_TEXT = 4000
+
+export interface Decision {
+  action: 'accept' | 'decline' | 'cancel'
+  content?: Record<string, unknown>
+}
+
+interface Card {
+  serverId: string
+  timer: NodeJS.Timeout
+  /** Absent on a card that only tells something. */
+  answer?: ((decision: Decision) => void) | undefined
+}
+
+const waiting = new Map<string, Card>()
+
+interface Question {
+  title: string
+  message: string
+  payload?: { toolName?: string; elicitationSchema?: unknown }
+}
+
+/** Shows a card. What nobody answers within five minutes is declined. */
+export function askUser(server: MCPServerConfig, question: Question, answer?: Card['answer']): void {
+  const { title, message, payload } = question
+  const requestId = randomUUID()
+  const timer = setTimeout(() => resolveElicitation(requestId, { action: 'decline' }), PATIENCE_MS).unref()
+  waiting.set(requestId, { serverId: server.id, timer, answer })
+  const detail = visibleText(message.length > MAX_TEXT ? `${message.slice(0, MAX_TEXT)}…` : message)
+  emitAgentEvent({
+    type: 'approval_request',
+    requestId,
+    kind: 'mcp_elicitation',
+    title: visibleText(title),
+    detail,
+    payload: { ...payload, serverId: server.id, elicitationMessage: detail, allowText: true },
+  })
+}
+
+/** Settles a card, once. False when nobody waits for an answer to it. */
+export function resolveElicitation(requestId: string, decision: Decision): boolean {
+  const card = waiting.get(requestId)
+  if (!card) return false
+  waiting.delete(requestId)
+  clearTimeout(card.timer)
+  card.answer?.(decision)
+  return card.answer !== undefined
+}
+
+/** Passes a server's question on to the user, and the answer back. */
+export function elicit(server: MCPServerConfig, params: unknown, reply: (result: object) => void): void {
+  const { message, requestedSchema } = isRecord(params) ? params : {}
+  if (hasManyCards(server)) {
+    reply({ action: 'decline' })
+    return
+  }
+  askUser(
+    server,
+    {
+      title: inputTitle(server),
+      message:
+        typeof message === 'string' && message.trim() ? message : '(the server did not provide a message)',
+      ...(requestedSchema !== undefined && { payload: { elicitationSchema: requestedSchema } }),
+    },
+    reply,
+  )
+}
+
+/** Tells the user that a call has failed because its server wanted to ask something. */
+export function showElicitation(server: MCPServerConfig, message: string, tool?: string): void {
+  if (hasManyCards(server)) return
+  askUser(server, { title: inputTitle(server), message, ...(tool && { payload: { toolName: tool } }) })
+}
+
+const inputTitle = ({ name, id }: MCPServerConfig): string => `MCP server "${name || id}" needs your input`
+
+const hasManyCards = ({ id }: MCPServerConfig): boolean =>
+  [...waiting.values()].filter(({ serverId }) => serverId === id).length >= MAX_CARDS
