@@ -38,7 +38,9 @@ test('the agent reads a file through a server that was added a moment ago, and q
       expect(await page.evaluate(`varova.mcpServerSave(${JSON.stringify(server)})`)).toEqual({ ok: true })
     await page.evaluate('void (window.old = true)')
     await page.session.send('Page.reload', {})
-    await page.until(`!window.old && /MCP · 14$/m.test(document.querySelector('.statusbar')?.innerText)`)
+    await page.until(
+      `!window.old && document.querySelector('.statusbar')?.textContent.includes('MCP tools · 14')`,
+    )
 
     await page.click('.composer-input')
     await page.type('Use Filesystem to read notes.txt')

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
@@ -95,10 +94,9 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     await page.press('Control+End')
     await page.type(' and ha')
     await page.until(`localStorage.getItem('varova.unsaved')?.includes(' and ha')`)
-    // What the page has stored reaches the disk a moment later.
-    await sleep(2000)
     process.kill('SIGKILL')
-    await once(process, 'exit')
+    // Its browser outlives it for as long as it takes to write down what the page has stored.
+    while (readdirSync(join(first.userData, 'browser')).includes('SingletonLock')) await sleep(50)
   } finally {
     await first.end()
     await model.close()

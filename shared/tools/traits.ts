@@ -55,11 +55,11 @@ const TRAITS: Record<ToolName, Trait> = {
 
   // code
   code_search: { does: 'search', glyph: 'search' },
-  semantic_search: { does: 'search', glyph: 'lsp' },
-  find_refs: { does: 'search', glyph: 'lsp' },
-  symbol_outline: { does: 'read', glyph: 'lsp' },
-  impact_of: { does: 'read', glyph: 'lsp' },
-  repo_map: { does: 'read', glyph: 'lsp' },
+  semantic_search: { does: 'search', glyph: 'lsp', sideBySide: true },
+  find_refs: { does: 'search', glyph: 'lsp', sideBySide: true },
+  symbol_outline: { does: 'read', glyph: 'lsp', sideBySide: true },
+  impact_of: { does: 'read', glyph: 'lsp', sideBySide: true },
+  repo_map: { does: 'read', glyph: 'lsp', sideBySide: true },
   schema_docs: { does: 'read', glyph: 'file' },
   lsp_definition: { does: 'read', glyph: 'lsp', sideBySide: true },
   lsp_hover: { does: 'read', glyph: 'lsp', sideBySide: true },

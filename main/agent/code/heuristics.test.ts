@@ -90,11 +90,11 @@ test('the index follows the folder, and reads only what has changed', async () =
   put('b.js', 'function changed() {}')
   rmSync(`${root}/.src/a.js`)
   await index.update()
-  expect(index.changesSince(update)).toEqual({
+  expect(index.changesSince(update)).toMatchObject({
     update: 2,
     changes: [
-      { path: 'b.js', isNew: false, isGone: false },
-      { path: '.src/a.js', isNew: false, isGone: true },
+      { path: 'b.js', isGone: false },
+      { path: '.src/a.js', isGone: true },
     ],
   })
   expect(index).toMatchObject({ isPartial: false, errors: 0 })

@@ -1,4 +1,5 @@
 import type { ToolExecutor } from '../toolkit/context.ts'
+import { debugTools } from './debug/tools.ts'
 import { findRefs, impactOfName, mapRepo, outlineFile, semanticSearch } from './heuristics.ts'
 import { lspTools } from './lsp/tools.ts'
 
@@ -10,4 +11,5 @@ export const codeTools: Record<string, ToolExecutor> = {
   repo_map: mapRepo,
   semantic_search: semanticSearch,
   ...lspTools,
+  ...debugTools,
 }

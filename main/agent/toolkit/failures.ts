@@ -114,7 +114,9 @@ export async function lspAssisted(tool: string, pending: Promise<ToolOutcome>): 
 function lspFixHint(failure: string): string {
   if (/enoent|no such file|outside the workspace|access\s.*denied/i.test(failure))
     return '\nFix: check the path (relative paths resolve against the workspace); create the file or use glob_files / list_dir to find its exact name.'
-  if (/unavailable|install|not configured|no real language server|timed out|exited/i.test(failure))
+  if (
+    /unavailable|install|not started|not configured|no real language server|timed out|exited/i.test(failure)
+  )
     return '\nFix: install the matching language server (lsp_languages shows the exact command), or use find_refs / symbol_outline / code_search which need no server.'
   return '\nFix: verify the path and 1-based line/character, then retry; lsp_languages lists supported languages.'
 }

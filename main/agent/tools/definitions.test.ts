@@ -18,8 +18,6 @@ test('every executor has its definition', () => {
 const TO_COME = [
   'use_skill create_skill dna_note recall_memory',
 
-  'find_refs symbol_outline impact_of repo_map semantic_search',
-
   'make_document pdf_make pptx_make docx_make xlsx_make export_project pdf_read',
   'notebook_read notebook_edit_cell notebook_run csv_read csv_write json_format markdown_outline',
   'hash_file uuid_gen encode_base64 decode_base64 url_encode url_decode regex_test text_stats diff_files',

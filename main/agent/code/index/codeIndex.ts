@@ -18,14 +18,12 @@ export interface IndexedFile extends WalkedFile {
   imports: string[]
   /** Every word of the file once. Who looks for one finds the files that hold it without reading any. */
   words: string
-  /** The updates that have found it, and read it last. */
-  foundIn: number
+  /** The update that has read it. */
   update: number
 }
 
 export interface FileChange {
   path: string
-  isNew: boolean
   isGone: boolean
 }
 
@@ -64,8 +62,8 @@ export class CodeIndex {
     return {
       update: this.#updates,
       changes: [
-        ...changed.map(({ path, foundIn }) => ({ path, isNew: foundIn > update, isGone: false })),
-        ...gone.map(([path]) => ({ path, isNew: false, isGone: true })),
+        ...changed.map(({ path }) => ({ path, isGone: false })),
+        ...gone.map(([path]) => ({ path, isGone: true })),
       ],
     }
   }
@@ -122,7 +120,6 @@ export class CodeIndex {
       ...file,
       ...apart({ symbols, imports }),
       words: wordsOf(text),
-      foundIn: this.files.get(file.path)?.foundIn ?? this.#updates,
       update: this.#updates,
     })
   }

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
+import { withTimeout } from '../../../../shared/base/async.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { FrameReader, frame } from '../../rpc/framing.ts'
@@ -10,6 +12,7 @@ const INITIALIZE_MS = 15_000
 /** Before its first answer a server reads the project. */
 const FIRST_ANSWER_MS = 30_000
 const ANSWER_MS = 8000
+const LAST_WORDS_MS = 2000
 
 interface Published {
   /** The text that the server speaks of. Not every server names it. */
@@ -40,8 +43,11 @@ export class LspClient {
     return this.#alive
   }
 
-  /** The last line that it wrote to its standard error. */
-  get complaint(): string {
+  /** The last line that it wrote to its standard error, for a server that was ended or has gone. */
+  async lastWords(): Promise<string> {
+    const { stderr } = this.#peer.child
+    // They may arrive after the news of its end.
+    if (!stderr.closed) await withTimeout(once(stderr, 'close'), LAST_WORDS_MS, 'LATE').catch(() => {})
     return this.#peer.complaint().trim().split('\n').at(-1) ?? ''
   }
 
@@ -61,8 +67,8 @@ export class LspClient {
   }
 
   /**
-   * What the server publishes of this version of a document, as soon as it does; null when it has not in time. A server
-   * that names no version may mean any since `forget`.
+   * What the server publishes of this version of a document, or a later one, as soon as it does; null when it has not
+   * in time. A server that names no version may mean any since `forget`.
    */
   published(path: string, version: number, timeoutMs: number): Promise<unknown[] | null> {
     return new Promise((resolve, reject) => {
@@ -73,7 +79,7 @@ export class LspClient {
       }
       const look = () => {
         const latest = this.#published.get(documentKey(path))
-        if (latest && (latest.version ?? version) === version) settle(() => resolve(latest.diagnostics))
+        if (latest && Number(latest.version ?? version) >= version) settle(() => resolve(latest.diagnostics))
         else if (!this.#alive) settle(() => reject(new Error('language server exited')))
       }
       const timer = setTimeout(() => settle(() => resolve(null)), timeoutMs).unref()

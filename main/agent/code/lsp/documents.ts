@@ -18,8 +18,8 @@ const MAX_USERS = 100
 const READ_MS = 5000
 const CHANGES_MS = 5000
 
-/** A file that is new or has changed, and one that is gone, by the protocol. */
-const [THERE, GONE] = [Number(process.env.TYP ?? 1), 3]
+/** Kinds of changes. A file that is not gone is called new: every server then reads it again, whether it knew it or not. */
+const [NEW, GONE] = [1, 3]
 
 /** Tells the server what has changed since it was last asked, and sends the document that it is asked about now. */
 export async function openDoc(session: LspSession, file: string): Promise<void> {
@@ -45,7 +45,7 @@ async function changesFor(session: LspSession): Promise<{ uri: string; type: num
     const { update, changes } = await withTimeout(asked, CHANGES_MS, 'LATE')
     session.seen = update
     return changes
-      .map(({ path, isGone }) => ({ path: join(workspace, path), type: isGone ? GONE : THERE }))
+      .map(({ path, isGone }) => ({ path: join(workspace, path), type: isGone ? GONE : NEW }))
       .filter(({ path, type }) => seen > 0 || type === GONE || isYounger(path, startedAt))
       .map(({ path, type }) => ({ uri: pathToFileURL(path).href, type }))
   } catch (error) {

@@ -72,14 +72,16 @@ test.each([
   expect(existsSync(owned)).toBe(false)
 })
 
-test('a file is looked at again when another one has changed', async () => {
+test('a file is looked at again when others have changed or are new', async () => {
   vi.stubEnv('PATH', join(modules, '.bin') + delimiter + process.env.PATH)
   const { put, call } = toolWorkspace({
     'my (new)/m.py': 'def f(a):\n    return a\n',
-    'my (new)/n.py': 'from m import f\nf(1)\n',
+    'my (new)/n.py': 'from m import f\nfrom k import K\nf(1)\n',
   })
   const diagnose = async () => (await call('lsp_diagnostics', { path: 'my (new)/n.py' })).output
+  expect(await diagnose()).toBe('ERROR 2:6  Import "k" could not be resolved')
+  put('my (new)/k.py', 'K = 1\n')
   expect(await diagnose()).toBe('No diagnostics — the file is clean according to the language server.')
   put('my (new)/m.py', 'def f(a, b):\n    return a\n')
-  expect(await diagnose()).toBe('ERROR 2:1  Argument missing for parameter "b"')
+  expect(await diagnose()).toBe('ERROR 3:1  Argument missing for parameter "b"')
 })

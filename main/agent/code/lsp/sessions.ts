@@ -95,7 +95,7 @@ function findServer(spec: ServerSpec, workspace: string): ServerStart {
 async function startSession(spec: ServerSpec, root: string, ctx: ToolContext): Promise<LspSession> {
   const first = await tryStart(spec, root, ctx.workspace)
   if (!('cause' in first)) return first
-  const reason = [first.cause, first.complaint].filter(Boolean).join(' — ')
+  const reason = [first.cause, first.lastWords].filter(Boolean).join(' — ')
   const second = (await maybeInstall(spec, ctx, reason)) ? await tryStart(spec, root, ctx.workspace) : first
   if ('cause' in second) throw new LspUnavailableError(lspUnavailableMessage(spec, second.cause))
   return second
@@ -105,7 +105,7 @@ async function tryStart(
   spec: ServerSpec,
   root: string,
   workspace: string,
-): Promise<LspSession | { cause: string; complaint: string }> {
+): Promise<LspSession | { cause: string; lastWords: string }> {
   const start = findServer(spec, workspace)
   const client = new LspClient(start, root, serverEnv(workspace))
   const rootUri = pathToFileURL(root).href
@@ -135,7 +135,7 @@ async function tryStart(
     }
   } catch (error) {
     client.kill()
-    return { cause: messageOf(error), complaint: client.complaint }
+    return { cause: messageOf(error), lastWords: await client.lastWords() }
   }
 }
 
