@@ -64,7 +64,12 @@ function start(): ChildProcess {
   createInterface({ input: child.stdout }).on('line', (line) => {
     const message = JSON.parse(line) as Answer | HelperEvent
     if ('id' in message) waiting.get(message.id)?.(message)
-    else for (const hear of [...listeners]) hear(message)
+    // It may come together with the answer before it, and whoever asked begins to listen only after that.
+    else setImmediate(() => tell(message))
   })
   return child
+}
+
+function tell(event: HelperEvent): void {
+  for (const hear of [...listeners]) hear(event)
 }

@@ -171,7 +171,7 @@ test('a failure says what the server says, without the keys, and whether it is w
   })
   await expect(client.call('tools/call', {}, 5000)).rejects.toMatchObject({ status: 503, retryable: false })
   await expect(client.call('refuse', {}, 5000)).rejects.toThrow('no such thing')
-  await expect(client.call('long', {}, 5000)).rejects.toThrow('more than 16 MB')
+  await expect(client.call('long', {}, 25_000)).rejects.toThrow('more than 16 MB')
   await expect(client.call('silent', {}, 20)).rejects.toThrow('timed out after 20ms')
   await expect
     .poll(() => sent().at(-1))

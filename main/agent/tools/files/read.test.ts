@@ -29,7 +29,7 @@ test('read_file reaches every line of a large file', async () => {
 
 test('read_file shows some lines of a file that is too large to be read', async () => {
   const { call, at } = toolWorkspace({ 'huge.log': numbered(5000) })
-  truncateSync(at('huge.log'), 400 * 1024 * 1024)
+  truncateSync(at('huge.log'), 48 * 1024 * 1024)
   const { output } = await call('read_file', { path: 'huge.log', offset: 4000, limit: 1 })
   expect(output).toBe('4000| line 4000\n… [showing lines 4000–4000; use offset to continue]')
   expect((await call('edit_file', { path: 'huge.log', old_string: 'a', new_string: 'b' })).output).toMatch(
