@@ -78,10 +78,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     get().keepUnsaved()
   })
   // Another program may have written meanwhile.
-  addEventListener('focus', () => {
-    void get().freshen()
-    void get().loadGit()
-  })
+  addEventListener('focus', () => void get().filesChanged())
   onAgentEvent((event) => get().ingestAgentEvent(event))
   onPreviewEvent((event) => {
     const detail = previewFailure(event)

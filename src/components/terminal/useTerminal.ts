@@ -120,7 +120,10 @@ function openSession(screen: Screen) {
       if (!hasEnded) write(data)
       // The shell ends its output with a line break of its own, also where there is one already.
       else if (tail === '\n\n') write(UP)
-      if (hasEnded) line = EMPTY
+      if (hasEnded) {
+        line = EMPTY
+        void useAppStore.getState().filesChanged()
+      }
       if (line.isRunning || !(hasEnded || owesPrompt)) return
       owesPrompt = false
       prompt()
