@@ -107,3 +107,13 @@ test('opening the preview without a workspace says so', () => {
   store().togglePreview()
   expect(store()).toMatchObject({ previewOpen: true, previewError: { reason: 'noWorkspace' } })
 })
+
+test.each([
+  ['dev', true],
+  ['file', false],
+])('after work on a script, a folder with a target of kind "%s" is offered: %s', async (kind, offered) => {
+  fakeBridge.answer({ previewTargets: () => [{ kind, label: 'a', dir: '/w' }] })
+  useAppStore.setState({ workspace: '/w' })
+  await store().offerDevPreview('npm')
+  expect(store().previewOpen).toBe(offered)
+})

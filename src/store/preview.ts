@@ -17,8 +17,8 @@ export interface PreviewActions {
   /** Serves a folder or a file; the workspace by default. */
   startStaticPreview(target?: string): Promise<void>
   startDevPreview(runtime?: string): Promise<void>
-  /** Shows that there is one to start. Its script may be the work of the run, so the user decides. */
-  offerDevPreview(runtime: string): void
+  /** Shows that there is one to start, if there is. Its script may be the work of the run, so the user decides. */
+  offerDevPreview(runtime: string): Promise<void>
   stopDevPreview(): Promise<void>
   dismissPreviewError(): void
 }
@@ -96,7 +96,11 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       }
     },
 
-    offerDevPreview(runtime) {
+    async offerDevPreview(runtime) {
+      // A changed script may belong to a library, which has nothing to look at.
+      const folder = get().workspace
+      const targets = await bridgeCall('previewTargets', folder)
+      if (!targets?.some(({ kind }) => kind === 'dev') || get().workspace !== folder) return
       set(({ previewAuto, workspace }) => ({
         previewOpen: true,
         previewAuto: { seq: (previewAuto?.seq ?? 0) + 1, kind: 'dev', runtime, ws: workspace },

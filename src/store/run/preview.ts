@@ -20,5 +20,5 @@ export function autoOpenPreview(store: AppStore): void {
   if (!candidate || run.agentOpenedPreview || run.userClosedPreview) return
   const start = previewStart(candidate, store.workspace)
   if (start?.kind === 'static') void store.startStaticPreview(start.target)
-  if (start?.kind === 'dev') store.offerDevPreview(start.runtime)
+  if (start?.kind === 'dev') void store.offerDevPreview(start.runtime)
 }
