@@ -27,6 +27,7 @@ const MAIN_HALF = [
     'main/services/settings',
   ],
   ['main/services/shell'],
+  ['main/services/prompts.ts', 'main/services/flows', 'main/services/library', 'main/services/wiki'],
   ['main/services/git'],
   [
     'main/services/checkpoints',
@@ -44,7 +45,7 @@ const MAIN_HALF = [
   ['main/services/preview'],
   ['main/services/uiProbe'],
   ['main/agent/providers', 'main/agent/engine/records'],
-  ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/gates'],
+  ['main/agent/prompts', 'main/agent/skills', 'main/agent/memory', 'main/agent/plugins', 'main/agent/gates'],
   [
     'main/agent/engine/context',
     'main/agent/engine/session',

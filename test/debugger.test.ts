@@ -136,6 +136,8 @@ test.skipIf(!hasDebugpy)('a Python program is debugged as well (debugpy)', async
   const { call, at, asked } = toolWorkspace({
     'p.py': 'def add(a, b):\n    # the sum\n    c = a + b\n    return c\nadd(0, 0)\n',
     'missing.py': 'import nosuchmodule\nx = 1\nx = 2\n',
+    // What the debugger needs for itself has the same name.
+    'json.py': '',
   })
   const start = (program: string) =>
     call('debug_start', { kind: 'Python', program, breakpoints: [{ file: program, line: 3 }] })

@@ -43,7 +43,7 @@ test('a handler gets the arguments alone, and its failure reaches the page as an
 
 test('what is not built yet says so', async () => {
   registerIpc({})
-  await expect(ask('plm:wiki:get', PAGE)).rejects.toThrow('NOT_BUILT')
+  await expect(ask('plm:agent:run', PAGE)).rejects.toThrow('NOT_BUILT')
 })
 
 test('a foreign sender is refused before anything else, by a record where callers expect one', async () => {

@@ -5,14 +5,17 @@ import { browser } from './areas/browser.ts'
 import { files } from './areas/files.ts'
 import { git } from './areas/git.ts'
 import { knowledge } from './areas/knowledge.ts'
+import { learned } from './areas/learned.ts'
 import { machine } from './areas/machine.ts'
 import { mcp } from './areas/mcp.ts'
 import { models } from './areas/models.ts'
+import { plugins } from './areas/plugins.ts'
 import { preview } from './areas/preview.ts'
 import { privacy } from './areas/privacy.ts'
 import { security } from './areas/security.ts'
 import { sessions } from './areas/sessions.ts'
 import { settings } from './areas/settings.ts'
+import { skills } from './areas/skills.ts'
 import { terminal } from './areas/terminal.ts'
 import { updates } from './areas/updates.ts'
 import type { Forwards } from './forwards.ts'
@@ -71,6 +74,9 @@ export function registerIpc(handed: Handlers): void {
     ...sessions,
     ...terminal,
     ...knowledge,
+    ...learned,
+    ...skills,
+    ...plugins,
     ...machine,
     ...mcp,
     ...browser,

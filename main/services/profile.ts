@@ -2,6 +2,7 @@ import { isRecord } from '../../shared/base/isRecord.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import type { ProfileImportResult } from '../../shared/bridge/settings.ts'
 import { logLine } from './log/log.ts'
+import { listPrompts, savePrompt } from './prompts.ts'
 import { saveSettingsOfProfile } from './settings/fromProfile.ts'
 import { maskSettingsForRenderer } from './settings/secretPlaces.ts'
 import { getSettings } from './settings/store.ts'
@@ -11,16 +12,28 @@ export const PROFILE_VERSION = 1
 /** The release that brought this format. */
 export const PROFILE_APP_VERSION = '11.12.0'
 
-/** What the user has built up here, to be kept or taken to another machine. Its secrets are masked. */
-export const exportProfile = (now = new Date()) => ({
+/** What travels along although its stores stand above the services. */
+export interface LearnedParts {
+  dna(): Promise<object>
+  skills(): Promise<object[]>
+  /** These two fail when nothing could be restored. */
+  restoreDna(dna: Record<string, unknown>): void
+  restoreSkill(skill: unknown): Promise<void>
+}
+
+/**
+ * What the user has built up here, to be kept or taken to another machine. Its secrets are masked, and what can't be
+ * read is empty.
+ */
+export const exportProfile = async (learned: LearnedParts, now = new Date()) => ({
   format: PROFILE_FORMAT,
   version: PROFILE_VERSION,
   exportedAt: now.toISOString(),
   appVersion: PROFILE_APP_VERSION,
   settings: maskSettingsForRenderer(getSettings()),
-  dna: {},
-  skills: [],
-  prompts: [],
+  dna: await learned.dna().catch(() => ({})),
+  skills: await learned.skills().catch(() => []),
+  prompts: listPrompts(),
 })
 
 /** What must hold, in this order; the first that doesn't names the fault. */
@@ -35,6 +48,9 @@ const CHECKS: readonly (readonly [code: string, holds: (profile: Record<string, 
 
 interface Profile {
   settings: Record<string, unknown>
+  dna: Record<string, unknown>
+  skills: unknown[]
+  prompts: unknown[]
 }
 
 export function validateProfile(raw: unknown): { ok: true; profile: Profile } | { ok: false; error: string } {
@@ -44,14 +60,30 @@ export function validateProfile(raw: unknown): { ok: true; profile: Profile } | 
 }
 
 /** Restores a profile and says what of it is restored. One that is none changes nothing. */
-export function importProfile(raw: unknown): ProfileImportResult {
+export async function importProfile(raw: unknown, learned: LearnedParts): Promise<ProfileImportResult> {
   const checked = validateProfile(raw)
   if (!checked.ok) return checked
-  try {
-    saveSettingsOfProfile(checked.profile.settings)
-  } catch (error) {
-    logLine('error', 'profile', `the settings could not be restored: ${messageOf(error)}`)
-    return { ok: false, error: 'PROFILE_RESTORE_FAILED' }
+  const { settings, dna, skills, prompts } = checked.profile
+  const restored = {
+    settings: await succeeds('settings', () => saveSettingsOfProfile(settings)),
+    // Earlier profiles carry an empty one, which must not take the place of what was learned here.
+    dna: Object.keys(dna).length > 0 && (await succeeds('user model', () => learned.restoreDna(dna))),
+    skills: 0,
+    prompts: prompts.filter((prompt) => isRecord(prompt) && savePrompt(prompt.name, prompt.text).ok).length,
   }
-  return { ok: true, settings: true, dna: false, skills: 0, prompts: 0 }
+  for (const skill of skills)
+    if (await succeeds('skill', () => learned.restoreSkill(skill))) restored.skills++
+  return Object.values(restored).some(Boolean)
+    ? { ok: true, ...restored }
+    : { ok: false, error: 'PROFILE_RESTORE_FAILED' }
+}
+
+async function succeeds(part: string, restore: () => unknown): Promise<boolean> {
+  try {
+    await restore()
+    return true
+  } catch (error) {
+    logLine('warn', 'profile', `${part} not restored: ${messageOf(error)}`)
+    return false
+  }
 }

@@ -1,3 +1,4 @@
+import type { RivalMcpGroup } from '../learned/rivals.ts'
 import type {
   MCPServerConfig,
   McpCallLogEntry,
@@ -59,5 +60,5 @@ export const MCP = {
         content?: Record<string, unknown>,
       ) => { ok: boolean; error?: string }
     >('plm:mcp:elicitDecision'),
-  rivalsMcp: request<() => unknown>('plm:rivals:mcp'),
+  rivalsMcp: request<() => RivalMcpGroup[]>('plm:rivals:mcp'),
 }

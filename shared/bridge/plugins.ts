@@ -1,12 +1,13 @@
+import type { PluginInfo, StarterInfo } from '../learned/plugins.ts'
 import { request } from './member.ts'
 
 export const PLUGINS = {
-  pluginsList: request<() => unknown>('plm:plugins:list'),
-  pluginsStarters: request<() => unknown>('plm:plugins:starters'),
-  pluginsInstallFile: request<(path: string) => unknown>('plm:plugins:installFile'),
-  pluginsInstallUrl: request<(url: string) => unknown>('plm:plugins:installUrl'),
-  pluginsInstallStarter: request<(id: string) => unknown>('plm:plugins:installStarter'),
+  pluginsList: request<() => PluginInfo[]>('plm:plugins:list'),
+  pluginsStarters: request<() => StarterInfo[]>('plm:plugins:starters'),
+  pluginsInstallFile: request<(path: string) => PluginInfo>('plm:plugins:installFile'),
+  pluginsInstallUrl: request<(url: string) => PluginInfo>('plm:plugins:installUrl'),
+  pluginsInstallStarter: request<(id: string) => PluginInfo>('plm:plugins:installStarter'),
   pluginsUninstall: request<(id: string) => true>('plm:plugins:uninstall'),
-  pluginsSetEnabled: request<(id: string, enabled: boolean) => unknown>('plm:plugins:setEnabled'),
+  pluginsSetEnabled: request<(id: string, enabled: boolean) => PluginInfo>('plm:plugins:setEnabled'),
   pluginsReveal: request<(id: string) => boolean>('plm:plugins:reveal'),
 }

@@ -1,33 +1,52 @@
+import type { RivalImportResult, RivalSkillSource } from '../learned/rivals.ts'
+import type {
+  OwnSkillScope,
+  SkillCatalogueEntry,
+  SkillDocument,
+  SkillEntry,
+  SkillOpResult,
+  SkillScope,
+} from '../learned/skills.ts'
 import { type Reply, request } from './member.ts'
 
 export const SKILLS = {
-  skillsManagerList: request<(workspace: string) => unknown>('plm:skills:list'),
-  skillsRead: request<(workspace: string, slug: string) => unknown>('plm:skills:read'),
-  skillsSave: request<(workspace: string, skill: unknown, scope: SkillScope) => string>('plm:skills:save'),
+  skillsManagerList: request<(workspace: string) => SkillEntry[]>('plm:skills:list'),
+  skillsRead: request<(workspace: string, slug: string) => SkillDocument | null>('plm:skills:read'),
+  skillsSave:
+    request<(workspace: string, skill: SkillDraft, scope: OwnSkillScope) => string>('plm:skills:save'),
   skillsDelete:
-    request<(workspace: string, slug: string, scope?: SkillScope) => boolean>('plm:skills:delete'),
+    request<(workspace: string, slug: string, scope?: OwnSkillScope) => boolean>('plm:skills:delete'),
   skillsImportDir:
-    request<(workspace: string, folder: string, scope?: SkillScope) => string | null>('plm:skills:importDir'),
+    request<(workspace: string, folder: string, scope?: OwnSkillScope) => string | null>(
+      'plm:skills:importDir',
+    ),
   skillsForkBuiltin:
-    request<(workspace: string, slug: string, scope?: SkillScope) => string | null>('plm:skills:forkBuiltin'),
+    request<(workspace: string, slug: string, scope?: OwnSkillScope) => string | null>(
+      'plm:skills:forkBuiltin',
+    ),
   skillsRoots: request<(workspace: string) => { global: string; workspace: string }>('plm:skills:roots'),
   skillsReadFile:
     request<(workspace: string, slug: string, path: string, scope?: SkillScope) => string>(
       'plm:skills:readFile',
     ),
-  skillsMarketplaceList: request<(workspace: string) => unknown>('plm:skills:marketplace:list'),
-  skillsMarketplaceInstall: request<(workspace: string, slug: string) => { ok: boolean; output: string }>(
+  skillsMarketplaceList: request<(workspace: string) => SkillCatalogueEntry[]>('plm:skills:marketplace:list'),
+  skillsMarketplaceInstall: request<(workspace: string, slug: string) => SkillOpResult>(
     'plm:skills:marketplace:install',
   ),
-  skillsMarketplaceRemove: request<(workspace: string, slug: string) => { ok: boolean; output: string }>(
+  skillsMarketplaceRemove: request<(workspace: string, slug: string) => SkillOpResult>(
     'plm:skills:marketplace:remove',
   ),
   skillsTrust: request<(workspace: string) => Reply>('plm:skills:trust'),
-  rivalsSkills: request<() => unknown>('plm:rivals:skills'),
+  rivalsSkills: request<() => RivalSkillSource[]>('plm:rivals:skills'),
   rivalsSkillsImport:
-    request<(workspace: string, sourceRoot: string, scope: SkillScope) => unknown>(
+    request<(workspace: string, sourceRoot: string, scope: OwnSkillScope) => RivalImportResult>(
       'plm:rivals:skills-import',
     ),
 }
 
-export type SkillScope = 'workspace' | 'global'
+/** What the user writes of a skill. Its folder gets its name from the skill's. */
+export interface SkillDraft {
+  name: string
+  description?: string
+  body: string
+}

@@ -1,3 +1,5 @@
+import type { FlowCorrection } from '../learned/flows.ts'
+import type { LibraryScanHealth } from '../learned/library.ts'
 import type { SessionMeta } from '../session.ts'
 import { type Reply, request } from './member.ts'
 
@@ -7,8 +9,8 @@ export const UNLISTED = {
     request<(sessionId: string, text: string) => { ok: true; n: number }>('plm:agent:queue-send'),
   sessionRename:
     request<(id: string, title: string) => Reply<{ session: SessionMeta }>>('plm:session:rename'),
-  flowsCorrections: request<() => unknown>('plm:flows:corrections'),
-  libraryHealth: request<() => unknown>('plm:library:health'),
+  flowsCorrections: request<() => FlowCorrection[]>('plm:flows:corrections'),
+  libraryHealth: request<() => LibraryScanHealth>('plm:library:health'),
   isolationHealth: request<(record?: unknown) => IsolationHealth>('plm:isolation:health'),
   mcpOauthSignin: request<(id: string, url: string) => unknown>('plm:mcp:oauth:signin'),
   mcpOauthStatus: request<(id: string) => unknown>('plm:mcp:oauth:status'),

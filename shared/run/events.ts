@@ -15,7 +15,6 @@ export type AgentEvent =
   | StateEvent
   | SubagentEvent
   | VerificationEvent
-  | LearnerEvent
   | { type: 'wiki_stage'; stage: string; detail: string }
 
 export type AgentEventType = AgentEvent['type']
@@ -69,8 +68,11 @@ export interface ApprovalRequestEvent {
   payload: Record<string, unknown>
 }
 
-/** Why the user is asked in every mode: what is written starts programs later, or is the policy for commands. */
-export type AskReason = 'programs' | 'policy'
+/**
+ * Why the user is asked in every mode: what is written starts programs later, is the policy for commands, or is what
+ * later runs are told about the user.
+ */
+export type AskReason = 'programs' | 'policy' | 'memory'
 
 /** What an answer to a request would mean. The gate puts it into the payload, beside what is asked for. */
 export interface ApprovalTerms {
@@ -172,13 +174,6 @@ type VerificationEvent =
       verifyFailed: boolean
       durationMs: number
     }
-
-/** Sent by the learners after the run; the closed sink lets only `dna_updated` through. */
-type LearnerEvent =
-  | { type: 'playbook_learned'; summary: string; version?: number }
-  | { type: 'skill_created'; name: string }
-  | { type: 'skill_refined'; name: string }
-  | { type: 'dna_suggestion'; text: string; patternId?: string }
 
 /** How a run ended, in one record. Every run sends exactly one. */
 export interface TaskReport {

@@ -87,16 +87,17 @@ const NOTES: readonly [RegExp, (...groups: string[]) => string][] = [
     /(?<=\n)This installs a global tool on this machine \(one time only\)\.$/,
     () => 'يثبّت هذا أداة عامة على هذا الجهاز (مرة واحدة فقط).',
   ],
-  [/(?<=\n)Reason: (?=.*\n.+$)/, () => 'السبب: '],
+  [/(?<=\n)Reason:(?= .*\n.+$)/, () => 'السبب:'],
   [/(?<=\n)Installs debugpy first:/, () => 'يثبّت debugpy أولاً:'],
-  [/(?<=\n)Evaluates at (?=.+:\d+: )/g, () => 'يُنفَّذ عند '],
+  [/(?<=\n)Evaluates at(?= .+:\d+: )/g, () => 'يُنفَّذ عند'],
 ]
 
 /** What a request says, with the agent's own notes in the user's language. What it asks for stays as it is. */
 export function requestDetail({ detail }: Pick<ApprovalRequestEvent, 'detail'>, isArabic: boolean): string {
   if (!isArabic) return detail
   return NOTES.reduce(
-    // Among commands and paths, which run from left to right, a note keeps its own direction.
+    // Among commands and paths, which run from left to right, a note keeps its own direction. A blank at its end
+    // would move to its far side.
     (text, [english, arabic]) => text.replace(english, (...groups) => `\u2067${arabic(...groups)}\u2069`),
     detail,
   )

@@ -22,3 +22,8 @@ test('what the agent notes of a command is in Arabic, and the command stays as i
   )
   expect(requestDetail({ detail: command }, true)).toBe(command)
 })
+
+test('a blank between a note and what it is about stands between them', () => {
+  const detail = 'node p.js\nEvaluates at p.js:3: i == 1'
+  expect(requestDetail({ detail }, true)).toBe('node p.js\n\u2067يُنفَّذ عند\u2069 p.js:3: i == 1')
+})

@@ -23,6 +23,7 @@ const TITLES = new Map([
   ['Evaluate in the debugger (may change something)', 'تنفيذ تعبير في المنقّح (قد يغيّر شيئاً)'],
   ['Install language server', 'تثبيت خادم لغة'],
   ['Start language server', 'تشغيل خادم لغة'],
+  ['Save a skill', 'حفظ مهارة'],
   ['Agent question', 'سؤال من الوكيل'],
 ])
 

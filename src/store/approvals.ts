@@ -97,7 +97,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       ...(onceOnly === true && { onceOnly }),
       ...(isDangerous === true && { isDangerous }),
       ...(typeof scope === 'string' && { scope }),
-      ...((reason === 'programs' || reason === 'policy') && { reason }),
+      ...((reason === 'programs' || reason === 'policy' || reason === 'memory') && { reason }),
     },
     diff:
       kind === 'write' && typeof path === 'string'

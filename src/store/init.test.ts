@@ -47,6 +47,7 @@ test('the page comes back as it was left', async () => {
     'onAgentEvent',
     'onMenu',
     'onPreviewEvent',
+    'onMcpHealth',
     'onTermBlocked',
     'onTermWarn',
     'onFsBlock',
@@ -111,6 +112,19 @@ test('what the main half tells arrives where it belongs', async () => {
   fakeBridge.push('onDnaEvent', { type: 'suggestion', payload: { patternId: 7, text: 'npm test' } })
   fakeBridge.push('onDnaEvent', { type: 'suggestion', payload: {} })
   expect(store().dnaSuggestion).toEqual({ text: 'npm test' })
+
+  fakeBridge.push('onDnaEvent', { type: 'refined', payload: { slug: 'ship', name: 'Ship', version: 1 } })
+  expect(store().notice).toBe('Skill saved: Ship')
+  fakeBridge.push('onDnaEvent', { type: 'refined', payload: { slug: 'ship', name: 'Ship', version: 2 } })
+  expect(store().notice).toBe('Skill improved: Ship')
+  fakeBridge.push('onPlaybookEvent', { type: 'learned', payload: { summary: 'Use pnpm', version: 3 } })
+  expect(useToasts.getState().at(-1)?.title).toBe('VAVEDI learned: Use pnpm')
+  expect(store().lastPlaybookLearning).toMatchObject({ summary: 'Use pnpm', version: 3 })
+
+  fakeBridge.answer({ skillsTrust: () => ({ ok: true }) })
+  fakeBridge.push('onDnaEvent', { type: 'skills-trust', payload: { workspace: '/clone' } })
+  useToasts.getState().at(-1)?.onAction?.()
+  expect(fakeBridge.calls('skillsTrust')).toEqual([['/clone']])
 
   fakeBridge.push('onMenu', 'settings')
   expect(store().settingsOpen).toBe(true)

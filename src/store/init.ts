@@ -15,6 +15,7 @@ import { flushStream } from './run/stream.ts'
 import { saveFaultOf } from './saving.ts'
 import { foldSubagentEvent } from './subagents.ts'
 import { inLanguage, tell } from './tell.ts'
+import { tellLesson } from './tellLesson.ts'
 
 export interface InitActions {
   /** Brings a fresh page to work. To be called once: what it listens to stays subscribed. */
@@ -125,14 +126,48 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
 
   bridgeSubscribe('onDnaEvent', ({ type, payload }) => {
     if (type === 'updated' || type === 'refined') void get().loadDna()
-    if (type === 'skills-trust') set({ skillsTrustNeeded: true })
+    if (type === 'refined' && isRecord(payload)) tellOfSkill(get, payload)
+    if (type === 'skills-trust' && isRecord(payload)) askForTrust(set, get, payload.workspace)
     if (type === 'suggestion' && isRecord(payload) && typeof payload.text === 'string' && payload.text) {
       const { text, patternId } = payload
       set({ dnaSuggestion: { text, ...(typeof patternId === 'string' && { patternId }) } })
     }
   })
-  bridgeSubscribe('onPlaybookEvent', () => void get().loadPlaybook())
+  bridgeSubscribe('onMcpHealth', ({ id }) => {
+    // The main half has added it by itself.
+    if (!get().settings.mcpServers.some((server) => server.id === id))
+      void get()
+        .reloadSettings()
+        .catch(() => {})
+  })
+  bridgeSubscribe('onPlaybookEvent', ({ type, payload }) => {
+    if (type === 'learned' && isRecord(payload)) set({ lastPlaybookLearning: tellLesson(get, payload) })
+    void get().loadPlaybook()
+  })
   bridgeSubscribe('onSubagentsEvent', (event) => set((s) => foldSubagentEvent(s, event)))
+}
+
+/** Written after a run, by the agent alone. */
+function tellOfSkill(get: () => AppStore, { name, version }: Record<string, unknown>): void {
+  const isNew = version === 1
+  if (typeof name === 'string' && isNew)
+    tell(get, `Skill saved: ${name}`, `حُفظت مهارة جديدة: ${isolated(name)}`)
+  else if (typeof name === 'string') tell(get, `Skill improved: ${name}`, `حُسّنت المهارة: ${isolated(name)}`)
+  void get().loadSkills()
+}
+
+/** The question stays: the main half asks about a folder once. It may not be the one that is open by then. */
+function askForTrust(set: Parameters<typeof initSlice>[0], get: () => AppStore, folder: unknown): void {
+  set({ skillsTrustNeeded: true })
+  if (typeof folder !== 'string') return
+  showLastingToast({
+    title: inLanguage(get, {
+      en: 'This folder brings skills and notes of its own.',
+      ar: 'يحمل هذا المجلد مهارات وملاحظات خاصة به.',
+    }),
+    actionLabel: inLanguage(get, { en: 'Trust', ar: 'أثق به' }),
+    onAction: () => void get().trustWorkspaceSkills(folder),
+  })
 }
 
 /** What the event tells of a failure; nothing when it tells of none. */

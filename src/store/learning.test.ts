@@ -51,9 +51,13 @@ test.each([
   expect(store().scheduledJobs).toEqual([{ id: 'j', lastStatus: 'ok' }])
 })
 
-test('a skill that cannot be deleted stays listed', async () => {
+test('a skill is deleted when the user has said so, and stays listed when it cannot be', async () => {
   useAppStore.setState({ workspace: '/w' })
   fakeBridge.answer({ skillDelete: () => ({ ok: false }), skillsList: () => [{ slug: 'built-in' }] })
+  const answer = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await store().deleteSkill('built-in')
+  expect(fakeBridge.calls('skillDelete')).toEqual([])
+  answer.mockReturnValue(true)
   await store().deleteSkill('built-in')
   expect(store()).toMatchObject({ notice: 'Could not delete skill', skills: [{ slug: 'built-in' }] })
 })

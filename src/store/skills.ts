@@ -1,12 +1,15 @@
+import { isolated } from '../i18n/translator.ts'
+import { confirmed } from '../lib/confirm.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
-import { tell } from './tell.ts'
+import { inLanguage, tell } from './tell.ts'
 
 export interface SkillActions {
   loadSkills(): Promise<void>
   deleteSkill(slug: string): Promise<void>
   setSkillsOpen(open: boolean): void
-  trustWorkspaceSkills(): Promise<void>
+  /** Without a folder, the one that is open. */
+  trustWorkspaceSkills(folder?: string): Promise<void>
 }
 
 export const skillSlice: Slice<SkillActions> = (set, get) => ({
@@ -19,6 +22,9 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
   async deleteSkill(slug) {
     const { workspace } = get()
     if (!workspace) return
+    const name = get().skills.find((skill) => skill.slug === slug)?.name ?? slug
+    const question = { en: `Delete the skill “${name}”?`, ar: `حذف المهارة «${isolated(name)}»؟` }
+    if (!confirmed(inLanguage(get, question))) return
     try {
       const { ok } = await ask('skillDelete', workspace, slug)
       await get().loadSkills()
@@ -32,10 +38,9 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
     if (skillsOpen) void get().loadSkills()
   },
 
-  async trustWorkspaceSkills() {
+  async trustWorkspaceSkills(folder = get().workspace) {
     set({ skillsTrustNeeded: false })
-    const { workspace } = get()
-    const answer = workspace ? await bridgeCall('skillsTrust', workspace) : null
+    const answer = folder ? await bridgeCall('skillsTrust', folder) : null
     if (!answer?.ok) return
     tell(get, 'Workspace skills trusted', 'وُثقت مهارات مساحة العمل')
     await get().loadSkills()

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import { readText } from '../../services/files/readText.ts'
 import { logLine } from '../../services/log/log.ts'
 import { asString, asWholeNumber } from '../toolkit/args.ts'
@@ -74,7 +75,12 @@ export async function outlineFile(args: ToolArgs, ctx: ToolContext): Promise<Too
     return coreFail('symbol_outline', file.what, file.fix, pathResolveNote(args.path, path, ctx))
   const symbols = file.isBinary
     ? []
-    : await codeThread().ask('symbols', { path, text: file.text }, ctx.signal)
+    : await codeThread()
+        .ask('symbols', { path, text: file.text }, ctx.signal)
+        .catch((error: unknown) => messageOf(error))
+  ctx.signal.throwIfAborted()
+  if (typeof symbols === 'string')
+    return coreFail('symbol_outline', `${path}: ${symbols}`, 'find what you need in it by search_files')
   if (symbols.length === 0) return ok(`No recognized symbols in ${path} (binary or unsupported language).`)
   const rows = symbols
     .slice(0, SHOWN.symbols)

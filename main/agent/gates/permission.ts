@@ -3,7 +3,7 @@ import type { ApprovalRequest } from '../../../shared/run/run.ts'
 import type { PermissionMode, TaskMode } from '../../../shared/run/vocabulary.ts'
 import { TASK_MODE_SPECS } from '../prompts/taskModes.ts'
 import { onlyReads } from './onlyReads.ts'
-import { setsPolicy, startsPrograms } from './places.ts'
+import { askReason } from './places.ts'
 
 export interface ModeSources {
   paramsMode?: PermissionMode | undefined
@@ -34,7 +34,11 @@ export function shouldAutoApprove(
   return mode === 'fullAccess' || (mode === 'autoEdit' && request.kind === 'write')
 }
 
-const REASONS: Readonly<Record<AskReason, string>> = { programs: 'starts programs', policy: 'policy' }
+const REASONS: Readonly<Record<AskReason, string>> = {
+  programs: 'starts programs',
+  policy: 'policy',
+  memory: 'memory',
+}
 
 /**
  * A request as the user has to see it. Neither a mode nor a remembered rule answers for a file that starts programs, or
@@ -46,10 +50,9 @@ export function withForce(
   places: readonly string[],
 ): ApprovalRequest {
   const { kind, title, payload } = request
-  if (places.some(startsPrograms)) {
-    const reason = places.some(setsPolicy) ? 'policy' : 'programs'
-    return { ...request, title: `${title} (${REASONS[reason]})`, reason, force: true }
-  }
+  const reasons = places.map(askReason)
+  const reason = (['policy', 'programs', 'memory'] as const).find((one) => reasons.includes(one))
+  if (reason) return { ...request, title: `${title} (${REASONS[reason]})`, reason, force: true }
   const mayWrite =
     kind === 'command' && TASK_MODE_SPECS[taskMode].readOnly && !onlyReads(payload.command ?? '')
   return mayWrite ? { ...request, force: true } : request

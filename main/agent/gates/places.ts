@@ -1,4 +1,5 @@
 import { basename, dirname, join, resolve } from 'node:path'
+import type { AskReason } from '../../../shared/run/events.ts'
 import type { ApprovalRequest } from '../../../shared/run/run.ts'
 import { realLocation } from '../../services/files/realLocation.ts'
 
@@ -19,7 +20,7 @@ async function landingPlaces(path: string): Promise<string[]> {
   return [entry, (await realLocation(path))?.path ?? entry]
 }
 
-/** What git, an editor or the shell runs by itself, and the policy that says which commands are refused. */
+/** What git, an editor or the shell runs by itself. */
 const STARTS_PROGRAMS = new RegExp(
   [
     String.raw`[\\/]\.(?:git|githooks|husky)(?:[\\/]|$)`,
@@ -27,13 +28,21 @@ const STARTS_PROGRAMS = new RegExp(
     String.raw`[\\/]\.(?:gitconfig|envrc|npmrc|profile|(?:bash|z)(?:rc|env|shrc|shenv|_?profile|_?login|_?logout))$`,
     String.raw`[\\/]\.config[\\/]git(?:[\\/]|$)`,
     String.raw`[\\/]\.vscode(?:[\\/]tasks\.json)?$`,
-    String.raw`[\\/]\.varova(?:[\\/]policy\.json)?$`,
     String.raw`[\\/]hooks(?:\.json|-trusted)$`,
   ].join('|'),
   'i',
 )
 
+/** Which commands are refused. */
 const POLICY = /[\\/]\.varova(?:[\\/]policy\.json)?$/i
 
-export const setsPolicy = (place: string): boolean => POLICY.test(place)
-export const startsPrograms = (place: string): boolean => STARTS_PROGRAMS.test(place)
+/** What is learned of the user, and their word that a folder's skills and notes may be used. */
+const LEARNED =
+  /[\\/]\.varova[\\/](?:(?:dna|continuity|memory-[^\\/]*|playbook[^\\/]*)\.json|playbook\.md|skills-trusted)$/i
+
+/** Why a change there is shown to the user in every mode. Null for any other place. */
+export function askReason(place: string): AskReason | null {
+  if (POLICY.test(place)) return 'policy'
+  if (STARTS_PROGRAMS.test(place)) return 'programs'
+  return LEARNED.test(place) ? 'memory' : null
+}

@@ -2,7 +2,7 @@ import { oneLine } from '../../../shared/base/text.ts'
 import { ESCALATING_PATTERNS } from './taintRules.ts'
 
 /** Where a piece of content came from. An outsider can write what stands in the first three. */
-export type TaintKind = 'web' | 'mcp' | 'issue' | 'repo' | 'skill'
+export type TaintKind = 'web' | 'mcp' | 'issue' | 'repo' | 'skill' | 'session'
 
 export interface TaintMark {
   id: string
@@ -22,12 +22,15 @@ const SHOWN_SOURCES = 5
 
 let marksMade = 0
 
+const isUntrusted = ({ kind, flags }: TaintMark): boolean => ESCALATING_KINDS.has(kind) || flags.length > 0
+
 /**
  * The untrusted content that a run has read. While it is fresh, a risky command is not run on the permission
  * mode's word alone: the text may have asked for it.
  */
 export class TaintLedger {
   private marks: TaintMark[] = []
+  private hasBeenActive = false
 
   constructor(private readonly windowMs = DEFAULT_WINDOW_MS) {}
 
@@ -41,6 +44,7 @@ export class TaintLedger {
       flags: [...new Set(flags.filter(Boolean))].slice(0, MAX_FLAGS),
     }
     this.marks = [...this.marks, mark].slice(-MAX_MARKS)
+    this.hasBeenActive ||= isUntrusted(mark)
     return mark
   }
 
@@ -51,7 +55,12 @@ export class TaintLedger {
 
   /** Whether a command must be asked about. A clean read of the project's own files is no reason. */
   hasActive(now = Date.now()): boolean {
-    return this.active(now).some((mark) => ESCALATING_KINDS.has(mark.kind) || mark.flags.length > 0)
+    return this.active(now).some(isUntrusted)
+  }
+
+  /** The same, however long ago it was read. */
+  wasActive(): boolean {
+    return this.hasBeenActive
   }
 
   /** The sources for an approval card, a line each. */

@@ -51,12 +51,31 @@ test('a server that crashes is started again after five seconds', async () => {
   expect(pushed.at(-1)).not.toHaveProperty('lastError')
 })
 
+test('one that crashes after each handshake uses up its restarts; an hour of work gives them back', async () => {
+  const crashing = server('loop')
+  saveServer(crashing)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  await checkHealth('loop')
+  const crash = () => withClient(crashing, (client) => client.call('die', {}, 9000)).catch(() => {})
+  for (const delay of [5000, 15_000]) {
+    await crash()
+    expect(pushed.at(-1)).toMatchObject({ status: 'starting', nextRetryAt: Date.now() + delay })
+    vi.advanceTimersByTime(delay)
+    await vi.waitFor(() => expect(pushed.at(-1)).toMatchObject({ status: 'up', restarts: 0, toolCount: 1 }))
+  }
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await crash()
+  expect(pushed.at(-1)).toMatchObject({ restarts: 1, nextRetryAt: Date.now() + 5000 })
+})
+
 test('one that never starts is left alone after three restarts', async () => {
   saveServer({ id: 'none', name: 'None', command: 'nope-cmd' })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   await healthTick()
   for (const [restarts, delay] of [5000, 15_000, 45_000].entries()) {
     const nextRetryAt = Date.now() + delay
+    // Whoever asks meanwhile uses up no restart.
+    await checkHealth('none')
     expect(pushed.at(-1)).toMatchObject({ status: 'starting', restarts: restarts + 1, nextRetryAt })
     const reports = pushed.length
     vi.advanceTimersByTime(delay)

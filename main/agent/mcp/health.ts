@@ -6,6 +6,7 @@ import { getSettings } from '../../services/settings/store.ts'
 import { McpAnswerError, probeTimeoutMs } from './client/contract.ts'
 import { sseRetryDelayMs } from './client/sse.ts'
 import {
+  configSig,
   disposePersistentClient,
   getPersistentClient,
   type PoolEntry,
@@ -22,11 +23,18 @@ import { forgetTools, knownTools, listAllTools } from './tools/discovery.ts'
 
 const EVERY_MS = 60_000
 const PING_MS = 5000
-/** One restart for each, counted from the last time that the server was well. */
+/** One restart for each, counted from the last time that the server was well for a while. */
 const BACKOFF_MS = [5000, 15_000, 45_000]
+/** One that shakes hands and crashes was never well. */
+const STEADY_MS = 60_000
 
 interface Health {
   status: McpHealthSnapshot['status']
+  upSince: number
+  /** Restarts that the server has used up. Those that are shown are over as soon as it is up. */
+  spent: number
+  /** What it was made from when it failed. */
+  failedAs?: string
   latencyMs?: number | undefined
   toolCount: number
   lastError?: string | undefined
@@ -37,7 +45,7 @@ interface Health {
   retryTimer?: NodeJS.Timeout | undefined
 }
 
-const NEW: Health = { status: 'starting', toolCount: 0, restarts: 0 }
+const NEW: Health = { status: 'starting', upSince: 0, spent: 0, toolCount: 0, restarts: 0 }
 const healthMap = new Map<string, Health>()
 const healthOf = (serverId: string): Health => healthMap.get(serverId) ?? NEW
 
@@ -62,7 +70,7 @@ export function emitHealthFor(serverId: string): void {
 }
 
 export function healthSnapshotOf(serverId: string): McpHealthSnapshot {
-  const { retryTimer: _, ...health } = healthOf(serverId)
+  const { retryTimer, upSince, spent, failedAs, ...health } = healthOf(serverId)
   const known = Object.entries(health).filter(([, value]) => value !== undefined)
   const name = storedById(serverId)?.name || serverId
   return { id: serverId, name, ...(Object.fromEntries(known) as Omit<McpHealthSnapshot, 'id' | 'name'>) }
@@ -76,8 +84,10 @@ export const healthAll = (): McpHealthSnapshot[] =>
 function recovered(serverId: string, fields: Partial<Health> = {}): void {
   cancelRestart(serverId)
   const stderrTail = pooledEntry(serverId)?.client.stderrTail?.()
+  const { status, upSince } = healthOf(serverId)
   setHealth(serverId, {
     status: 'up',
+    upSince: status === 'up' ? upSince : Date.now(),
     lastError: undefined,
     lastCheckedAt: Date.now(),
     restarts: 0,
@@ -94,15 +104,23 @@ function cancelRestart(serverId: string): void {
 }
 
 function healthFail(server: MCPServerConfig, lastError: string): void {
-  cancelRestart(server.id)
-  setHealth(server.id, { lastError, lastCheckedAt: Date.now(), ...afterFailure(server) })
+  const news = { lastError, lastCheckedAt: Date.now(), failedAs: configSig(server) }
+  // Somebody was quicker than the restart, such as a run. That uses up none.
+  if (isRestartDue(server.id)) setHealth(server.id, news)
+  else {
+    cancelRestart(server.id)
+    setHealth(server.id, { ...news, ...afterFailure(server) })
+  }
 }
+
+const isRestartDue = (serverId: string): boolean => (healthOf(serverId).nextRetryAt ?? 0) > Date.now()
 
 /** A server is started again a few times. Of the plain remote ones none was started by us. */
 function afterFailure(server: MCPServerConfig): Partial<Health> {
   const { id, transport } = server
-  const { restarts } = healthOf(id)
-  const step = transport === 'http' ? undefined : BACKOFF_MS[restarts]
+  const { status, upSince, spent: before } = healthOf(id)
+  const spent = status === 'up' && Date.now() - upSince >= STEADY_MS ? 0 : before
+  const step = transport === 'http' ? undefined : BACKOFF_MS[spent]
   if (step === undefined) return { status: 'down' }
   const asked = transport === 'sse' ? sseRetryDelayMs(id) : undefined
   const delay = asked === undefined ? step : Math.min(Math.max(asked, 1000), 60_000)
@@ -113,7 +131,8 @@ function afterFailure(server: MCPServerConfig): Partial<Health> {
   }
   return {
     status: 'starting',
-    restarts: restarts + 1,
+    spent: spent + 1,
+    restarts: spent + 1,
     nextRetryAt: Date.now() + delay,
     retryTimer: setTimeout(retry, delay).unref(),
   }
@@ -188,18 +207,19 @@ export async function healthTick(): Promise<void> {
 
 async function checkServer(server: MCPServerConfig): Promise<void> {
   const { id } = server
-  const { status, nextRetryAt = 0 } = healthOf(id)
+  const { status, failedAs } = healthOf(id)
   const rest = server.enabled !== true ? 'disabled' : isQuarantined(id) ? 'quarantined' : null
   if (rest) {
     if (status === rest) return
     cancelRestart(id)
     await disposePersistentClient(id)
-    return setHealth(id, { status: rest, ...(rest === 'disabled' && { restarts: 0, lastError: undefined }) })
+    const isOff = rest === 'disabled'
+    return setHealth(id, { status: rest, spent: 0, ...(isOff && { restarts: 0, lastError: undefined }) })
   }
-  // The restart that is planned has the next try.
-  if (status === 'starting' && nextRetryAt > Date.now()) return
+  // The restart that is planned has the next try, unless the user has just mended the server.
+  if (isRestartDue(id) && failedAs === configSig(server)) return
   const live = pooledEntry(id)
-  await (live ? healthPing(server, live) : healthProbe(server))
+  await (live?.sig === configSig(server) ? healthPing(server, live) : healthProbe(server))
 }
 
 function forget(serverId: string): void {
@@ -218,7 +238,7 @@ export async function checkHealth(serverId = ''): Promise<McpHealthSnapshot | Mc
   }
   const server = storedById(serverId)
   if (server?.enabled === true) await healthProbe(server)
-  else if (server) setHealth(serverId, { status: 'disabled' })
+  else if (server) await checkServer(server)
   return healthSnapshotOf(serverId)
 }
 
@@ -226,7 +246,7 @@ export async function checkHealth(serverId = ''): Promise<McpHealthSnapshot | Mc
 export const poolMonitor: PoolMonitor = {
   up: recovered,
   idle: (serverId) =>
-    setHealth(serverId, { status: 'starting', nextRetryAt: undefined, lastError: undefined }),
+    setHealth(serverId, { status: 'starting', spent: 0, nextRetryAt: undefined, lastError: undefined }),
   failed(server, reason) {
     told.set(server.id, (told.get(server.id) ?? 0) + 1)
     healthFail(storedById(server.id) ?? server, reason)

@@ -42,6 +42,9 @@ async function ask(server: MCPServerConfig, method: string, params: object = {})
   }
 }
 
+/** Some servers never answer what they don't know, and the count of their tools would wait for it. */
+const EXTRAS_MS = 3000
+
 export type McpProbe =
   | { ok: true; tools: McpToolInfo[]; resources: McpResourceInfo[]; prompts: McpPromptInfo[] }
   /** With the HTTP status when a remote server has refused. */
@@ -54,8 +57,8 @@ export async function mcpProbeServer(server: MCPServerConfig): Promise<McpProbe>
     const [tools, resources, prompts] = await withClient(server, (client) =>
       Promise.allSettled([
         listAllTools(client, timeoutMs),
-        client.call('resources/list', {}, timeoutMs),
-        client.call('prompts/list', {}, timeoutMs),
+        client.call('resources/list', {}, Math.min(timeoutMs, EXTRAS_MS)),
+        client.call('prompts/list', {}, Math.min(timeoutMs, EXTRAS_MS)),
       ]),
     )
     if (tools.status === 'rejected') return failed(server, tools.reason)

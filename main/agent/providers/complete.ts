@@ -66,7 +66,7 @@ export async function aiComplete(request: CompletionRequest): Promise<Completion
 }
 
 /** The model in use unless another is asked for. Its key may also stand in the provider's own environment variable. */
-function resolveCreds(override: ModelConfig | undefined): ModelAccess {
+export function resolveCreds(override?: ModelConfig): ModelAccess {
   const settings = getSettings()
   const model = override ?? settings.model
   const stored = refCreds(settings, model)

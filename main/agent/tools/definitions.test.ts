@@ -16,8 +16,6 @@ test('every executor has its definition', () => {
 
 /** In the catalogue, but not to be called yet. Whoever builds one takes its name out. */
 const TO_COME = [
-  'use_skill create_skill dna_note recall_memory',
-
   'make_document pdf_make pptx_make docx_make xlsx_make export_project pdf_read',
   'notebook_read notebook_edit_cell notebook_run csv_read csv_write json_format markdown_outline',
   'hash_file uuid_gen encode_base64 decode_base64 url_encode url_decode regex_test text_stats diff_files',

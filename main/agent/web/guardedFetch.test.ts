@@ -49,6 +49,17 @@ test('neither a name nor a redirect leads inside', async () => {
   expect(seen).toEqual([])
 })
 
+test('where only https will do, plain http is refused by name, and asked nothing', async () => {
+  const { url, seen } = await webServer((_request, response) => response.end('page'))
+  const limits = { timeoutMs: 5_000, httpsOnly: true }
+  expect(await guardedFetch(url, { headers: {} }, limits, { fullAccess: true, signal })).toEqual({
+    ok: false,
+    error: 'Only https URLs are supported.',
+    refused: new URL(url).href,
+  })
+  expect(seen).toEqual([])
+})
+
 test('what is secret stays with the origin that it was meant for', async () => {
   const other = await webServer((_request, response) => response.end('there'))
   const first = await webServer(({ url }, response) => {

@@ -17,10 +17,13 @@ export interface FetchLimits {
   timeoutMs: number
   /** The only hosts that may be reached; all of them when there are none. */
   allowedHosts?: readonly string[]
+  /** Neither the address nor a redirect may go over plain http. */
+  httpsOnly?: boolean
   lookUp?: LookUp
 }
 
-export type Fetched = { ok: true; response: Response } | { ok: false; error: string }
+/** `refused` is the address that was not asked, because it may not be reached. */
+export type Fetched = { ok: true; response: Response } | { ok: false; error: string; refused?: string }
 
 const REDIRECT_MAX_HOPS = 3
 
@@ -31,7 +34,7 @@ const REDIRECT_MAX_HOPS = 3
 export async function guardedFetch(
   address: string,
   request: WebRequest,
-  { timeoutMs, allowedHosts = [], lookUp }: FetchLimits,
+  { timeoutMs, allowedHosts = [], httpsOnly = false, lookUp }: FetchLimits,
   ctx: Pick<ToolContext, 'fullAccess' | 'signal'>,
 ): Promise<Fetched> {
   // Read when it is needed: most runs never ask the web.
@@ -45,17 +48,17 @@ export async function guardedFetch(
   for (let hop = 0; ; hop++) {
     if (!URL.canParse(current)) return failed(`Invalid URL: ${current}`)
     const url = new URL(current)
-    const refusal = refusedScheme(url) ?? unlistedHost(url, allowedHosts) ?? blockedHost(url, ctx)
-    if (refusal) return failed(refusal)
+    const refusal = refusedScheme(url, httpsOnly) ?? unlistedHost(url, allowedHosts) ?? blockedHost(url, ctx)
+    if (refusal) return failed(refusal, url.href)
 
     const signal = timeLimit(timeoutMs, ctx.signal)
     let response: Response
     try {
       response = await fetch(url, { ...request, headers, redirect: 'manual', signal, dispatcher })
     } catch (error) {
-      return failed(
-        isRefusedAddress(error) ? blockedName(url) : classifyFetchError(error, current, timeoutMs),
-      )
+      return isRefusedAddress(error)
+        ? failed(blockedName(url), url.href)
+        : failed(classifyFetchError(error, current, timeoutMs))
     }
     if (response.status < 300 || response.status > 399) return { ok: true, response }
 
@@ -70,10 +73,16 @@ export async function guardedFetch(
   }
 }
 
-const failed = (error: string): Fetched => ({ ok: false, error })
+const failed = (error: string, refused?: string): Fetched => ({
+  ok: false,
+  error,
+  ...(refused && { refused }),
+})
 
-const refusedScheme = ({ protocol }: URL): string | null =>
-  /^https?:$/.test(protocol) ? null : 'Only http/https URLs are supported.'
+function refusedScheme({ protocol }: URL, httpsOnly: boolean): string | null {
+  if (httpsOnly) return protocol === 'https:' ? null : 'Only https URLs are supported.'
+  return /^https?:$/.test(protocol) ? null : 'Only http/https URLs are supported.'
+}
 
 /** Why a host must not be reached without full access, for tools that tell so before they ask. */
 export const blockedHost = ({ hostname }: URL, { fullAccess }: Pick<ToolContext, 'fullAccess'>) =>

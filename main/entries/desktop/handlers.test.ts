@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { DEFAULT_SETTINGS } from '../../../shared/settings/settings.ts'
 import { gitRepo } from '../../../test/support/gitRepo.ts'
+import { scriptedServer } from '../../../test/support/mcpServer.ts'
 import {
   type ModelServer,
   type Script,
@@ -16,6 +17,8 @@ import { getSessionGoal } from '../../agent/engine/session/goals.ts'
 import { getPermissionOverride, getSessionTaskMode } from '../../agent/engine/session/modes.ts'
 import { queueLength } from '../../agent/engine/session/queue.ts'
 import { getRunGates } from '../../agent/gates/runGates.ts'
+import { closeAllMcpClients } from '../../agent/mcp/pool.ts'
+import { writeManifest } from '../../agent/plugins/store.ts'
 import { registerIpc } from '../../ipc/index.ts'
 import { createHeadlessPlatform, type HeadlessPlatform } from '../../platform/headless.ts'
 import { setPlatform } from '../../platform/index.ts'
@@ -121,6 +124,24 @@ test('a new run takes the place of the old one, of which nothing more is heard',
   expect(events[before]).toMatchObject({ kind: 'run_start' })
   expect(sent('aborted')).toEqual([])
   expect(sent('task_report')).toMatchObject([{ outcome: 'completed', summary: 'Second.' }])
+})
+
+test('a run is offered the tools that enabled plugins bring', async () => {
+  const notes = scriptedServer(
+    ({ method }, { answer }) => method === 'tools/list' && answer({ tools: [{ name: 'add' }] }),
+    { id: 'notes', name: 'notes' },
+  )
+  const plugin = { name: 'P', version: '1', prompts: [], mcpServers: [notes] }
+  await writeManifest('on', { ...plugin, id: 'on', enabled: true })
+  await writeManifest('off', { ...plugin, id: 'off', enabled: false })
+  await serve(turn.text('Done.'))
+  const request = { workspace: tempFolder(), model: 'custom/scripted-model', mcpServers: [], text: 'hi' }
+  await ask('agent:run', request)
+  await expect.poll(() => sent('turn_end')).toHaveLength(1)
+  const asked = JSON.stringify(server?.requests[0])
+  expect(asked).toContain('plugin__on__notes')
+  expect(asked).not.toContain('plugin__off')
+  await closeAllMcpClients()
 })
 
 test('a page that has gone leaves no run behind, and the next one hears nothing of it', async () => {

@@ -17,6 +17,7 @@ import { forgetUserMessages } from '../../agent/engine/session/queue.ts'
 import { stopSubagents } from '../../agent/engine/subagents/atWork.ts'
 import { ledgerWritten } from '../../agent/engine/subagents/ledger.ts'
 import { reviewWorkingDiff } from '../../agent/gates/review/review.ts'
+import { enabledPluginMcpServers } from '../../agent/plugins/store.ts'
 import { refCreds } from '../../agent/providers/routing.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
@@ -121,9 +122,9 @@ async function reviewSession(sessionId: string): Promise<ReviewResult> {
 }
 
 /** Starts a run in place of the one that is at work, and answers as soon as it has begun. */
-async function startRun(request: unknown): Promise<void> {
+async function startRun(asked: unknown): Promise<void> {
   const settings = getSettings()
-  const repaired = await normalizeRunParams(request, { model: settings.model, savedMessages })
+  const repaired = await normalizeRunParams(asked, { model: settings.model, savedMessages })
   if (!repaired.ok) {
     refuseRun(repaired.code, settings.language)
     return
@@ -134,7 +135,13 @@ async function startRun(request: unknown): Promise<void> {
   // What the run before has said still belongs to it.
   flushToPage()
   const { params } = repaired
-  const end = runAgent({ memory: readField(fields.memory, settings), ...params }, run.io).finally(() => {
+  const request = {
+    memory: readField(fields.memory, settings),
+    ...params,
+    // A request without a list wants no servers at all.
+    ...(params.mcpServers && { mcpServers: [...params.mcpServers, ...enabledPluginMcpServers()] }),
+  }
+  const end = runAgent(request, run.io).finally(() => {
     atWork.delete(entry)
     if (current !== run) return
     current = null

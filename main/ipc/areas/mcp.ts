@@ -3,7 +3,7 @@ import type { MCP } from '../../../shared/bridge/mcp.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
 import { resolveElicitation } from '../../agent/mcp/decisions.ts'
-import { checkHealth, healthAll } from '../../agent/mcp/health.ts'
+import { checkHealth, healthAll, healthTick } from '../../agent/mcp/health.ts'
 import { startOAuthFlow } from '../../agent/mcp/oauth/signIn.ts'
 import { clearOAuth, oauthStatusFor } from '../../agent/mcp/oauth/store.ts'
 import { addFromRegistry } from '../../agent/mcp/registry/add.ts'
@@ -37,8 +37,8 @@ const TOOL_REQUIRED = { ok: false, error: 'server id and tool name required' } a
 export const mcp: Forwards<typeof MCP & typeof UNLISTED> = {
   mcpTest: (server) => mcpListTools(storedServer(recordOf(server) as MCPServerConfig)),
   mcpServersGet: listServers,
-  mcpServerSave: (server) => saveServer(recordOf(server)),
-  mcpServerDelete: (id) => deleteServer(textOf(id)),
+  mcpServerSave: (server) => checked(saveServer(recordOf(server))),
+  mcpServerDelete: (id) => checked(deleteServer(textOf(id))),
   mcpConnect: (id) => connect(textOf(id)),
   mcpResources: (id) => listResources(textOf(id)),
   mcpReadResource: (id, uri) => readResource(textOf(id), textOf(uri)),
@@ -80,7 +80,7 @@ export const mcp: Forwards<typeof MCP & typeof UNLISTED> = {
   },
 
   mcpRegistrySearch: (query, cursor) => searchRegistry(textOf(query), textOf(cursor)),
-  mcpRegistryAdd: (result, name) => addFromRegistry(recordOf(result), textOf(name)),
+  mcpRegistryAdd: (result, name) => addFromRegistry(recordOf(result), textOf(name)).then(checked),
 
   mcpOauthSignin(given, url) {
     const id = textOf(given)
@@ -96,6 +96,12 @@ export const mcp: Forwards<typeof MCP & typeof UNLISTED> = {
       return { ok: resolveElicitation(requestId, { action: action === 'cancel' ? 'cancel' : 'decline' }) }
     return { ok: resolveElicitation(requestId, { action, ...(isRecord(content) && { content }) }) }
   },
+}
+
+/** The list of servers has changed: how they do is found out now, and not in a minute. */
+function checked<T>(answer: T): T {
+  void healthTick()
+  return answer
 }
 
 const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})

@@ -1,5 +1,6 @@
 import type { PREVIEW } from '../../../shared/bridge/preview.ts'
 import type { DevRuntime } from '../../../shared/workspace/preview.ts'
+import { workspaceRoot } from '../../services/files/roots.ts'
 import { scanPorts } from '../../services/preview/dev/ports.ts'
 import { devStart, devStop } from '../../services/preview/dev/server.ts'
 import { staticStart, staticStop } from '../../services/preview/static/server.ts'
@@ -13,7 +14,7 @@ const RUNTIMES: readonly DevRuntime[] = ['python', 'go', 'custom']
 /** The servers of the live preview. */
 export const preview: Forwards<typeof PREVIEW> = {
   previewScan: scanPorts,
-  previewStaticStart: (path) => staticStart(strArg(path, 'path')),
+  previewStaticStart: (path) => staticStart(strArg(path, 'path'), { workspace: workspaceRoot() }),
   previewStaticStop() {
     staticStop()
     return { ok: true }

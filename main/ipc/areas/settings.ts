@@ -1,11 +1,14 @@
 import type { SETTINGS } from '../../../shared/bridge/settings.ts'
 import { listEvidence, openProofsFolder } from '../../agent/gates/evidence.ts'
+import { loadDNA, saveDNA } from '../../agent/memory/userModel/store.ts'
+import { restoreSkill, skillsForProfile } from '../../agent/skills/ofProfile.ts'
 import { feedbackPath, feedbackToMarkdown, listFeedback, saveFeedback } from '../../services/feedback.ts'
 import { exportLogForPage, openLogsFolder } from '../../services/log/forPage.ts'
 import { clearLog } from '../../services/log/log.ts'
-import { exportProfile, importProfile } from '../../services/profile.ts'
+import { exportProfile, importProfile, type LearnedParts } from '../../services/profile.ts'
 import { readSettingsForPage, saveSettingsFromPage } from '../../services/settings/forPage.ts'
 import type { Forwards } from '../forwards.ts'
+import { textOf } from '../hub.ts'
 
 export const settings: Forwards<typeof SETTINGS> = {
   getSettings: readSettingsForPage,
@@ -13,8 +16,8 @@ export const settings: Forwards<typeof SETTINGS> = {
   logsOpenFolder: openLogsFolder,
   logsExport: exportLogForPage,
   logsClear: clearLog,
-  profileExport: () => exportProfile(),
-  profileImport: (profile) => importProfile(profile),
+  profileExport: (workspace) => exportProfile(learnedIn(textOf(workspace))),
+  profileImport: (profile, workspace) => importProfile(profile, learnedIn(textOf(workspace))),
   evidenceList: (limit) => listEvidence(typeof limit === 'number' ? limit : undefined),
   evidenceOpenFolder: openProofsFolder,
   feedbackSave: (entry) => saveFeedback(entry),
@@ -22,3 +25,10 @@ export const settings: Forwards<typeof SETTINGS> = {
   feedbackPath,
   feedbackMarkdown: feedbackToMarkdown,
 }
+
+const learnedIn = (workspace: string): LearnedParts => ({
+  dna: () => loadDNA(workspace),
+  skills: () => skillsForProfile(workspace),
+  restoreDna: saveDNA,
+  restoreSkill: (skill) => restoreSkill(workspace, skill),
+})

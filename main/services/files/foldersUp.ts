@@ -6,3 +6,7 @@ export const foldersUp = (folder: string, workspace: string): string[] =>
   relative(workspace, folder) === '' || !isInside(workspace, folder)
     ? [folder]
     : [folder, ...foldersUp(dirname(folder), workspace)]
+
+/** The folders above one, up to the workspace. */
+export const foldersAbove = (folder: string, workspace: string): string[] =>
+  foldersUp(folder, workspace).slice(1)

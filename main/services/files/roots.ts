@@ -43,6 +43,9 @@ export function noteWorkspaceRoot(path: string): void {
   if (!chosen) workspace = rootAt(path)
 }
 
+/** The folder that the page works in, when there is one. */
+export const workspaceRoot = (): string | undefined => workspace?.path
+
 export const confineActive = (): boolean => workspace !== null
 
 /** The workspace first, then the other folders in the order in which they were added. */

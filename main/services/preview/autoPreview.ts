@@ -37,7 +37,7 @@ export async function autoPreview(
     const error = `No web entry found in ${folder} — build an index.html (or add a package.json dev script) before asking for a preview.`
     return { ok: false, error }
   }
-  return entry.kind === 'dev' ? startServer(entry, options) : servePages(entry)
+  return entry.kind === 'dev' ? startServer(entry, options) : servePages(entry, folder)
 }
 
 async function startServer(
@@ -57,12 +57,11 @@ async function startServer(
   return { ok: true, url, root, kind, label, runtime, verified: true, status: answer.status }
 }
 
-async function servePages({
-  kind,
-  label,
-  startPath,
-}: Extract<PreviewEntry, { kind: 'static' }>): Promise<AutoPreviewResult> {
-  const started = await staticStart(startPath)
+async function servePages(
+  { kind, label, startPath }: Extract<PreviewEntry, { kind: 'static' }>,
+  workspace: string,
+): Promise<AutoPreviewResult> {
+  const started = await staticStart(startPath, { workspace })
   if (!started.ok) return { ok: false, kind, label, error: started.error }
   const { url, root } = started
   const answer = await verifyPreviewUrl(url)

@@ -10,6 +10,8 @@ export interface StaticServer {
   port: number
   url: string
   root: string
+  /** The folder whose changes the page may show. */
+  watched: string
 }
 
 /** The project's own server. It stays here with its last words until it is stopped, or another one starts. */

@@ -15,7 +15,7 @@ let current: { root: string; stop(): void } | null = null
 /** Watches what is being shown. Called whenever one of the servers has started or ended. */
 export function syncWatcher(): void {
   const { site, dev } = slots
-  const root = site?.root ?? (dev?.child ? dev.workspace : undefined)
+  const root = site?.watched ?? (dev?.child ? dev.workspace : undefined)
   if (root === current?.root) return
   current?.stop()
   current = root === undefined ? null : { root, stop: watchFolder(root) }

@@ -6,6 +6,7 @@ import {
   clearApprovalRules as clearSessionRules,
 } from '../approvals/sessions.ts'
 import { assertSafePath } from '../files/guards.ts'
+import { forgetHits } from '../flows/hits.ts'
 import { withoutLearned } from '../learnedSection.ts'
 import { auditAppend } from '../log/audit.ts'
 import { logLine } from '../log/log.ts'
@@ -26,15 +27,20 @@ export async function clearAllSessions(
         logLine('warn', 'privacy', `conversation ${id} could not be deleted: ${messageOf(error)}`)
       }
     }
+    forgetHits()
     return { ok: true, removed }
   } catch (error) {
     return { ok: false, removed, error: messageOf(error) }
   }
 }
 
-/** Takes what the agent has learned by itself out of a workspace's memory. What people have written there stays. */
+/**
+ * Takes what the agent has learned by itself out of a workspace's memory. What people have written there stays.
+ * @param forgetRest clears the folder's learned records, whose stores stand above; it fails when one of them stays
+ */
 export async function clearAutoMemory(
   workspace: string,
+  forgetRest: (folder: string) => Promise<void>,
 ): Promise<{ ok: boolean; cleared: boolean; error?: string }> {
   try {
     if (!workspace.trim()) throw new Error('WORKSPACE_REQUIRED')
@@ -46,6 +52,7 @@ export async function clearAutoMemory(
       cleared = rest !== memory
       return rest
     })
+    await forgetRest(folder)
     auditAppend('permission', { op: 'clear_auto_memory', workspace: folder })
     return { ok: true, cleared }
   } catch (error) {

@@ -13,12 +13,18 @@ import { mapSecrets } from '../settings/secretPlaces.ts'
 import { readSettings } from '../settings/store.ts'
 import { makeZip, type ZipEntry } from '../zip.ts'
 
-/** Puts what the program keeps of its user into an archive beside it, without the secrets, and shows the file. */
-export async function exportDataZip(now = new Date()): Promise<Reply<{ path: string }>> {
+/**
+ * Puts what the program keeps of its user into an archive beside it, without the secrets, and shows the file. The user
+ * model is handed in: its store stands above.
+ */
+export async function exportDataZip(
+  userModel: () => Promise<unknown>,
+  now = new Date(),
+): Promise<Reply<{ path: string }>> {
   const name = `varova-data-${now.toISOString().replace(/[:.]/g, '-').slice(0, 19)}.zip`
   const path = join(platform().paths.userData(), 'exports', name)
   try {
-    await writeAtomic(path, makeZip(await entries(now), now))
+    await writeAtomic(path, makeZip(await entries(userModel, now), now))
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }
@@ -27,10 +33,11 @@ export async function exportDataZip(now = new Date()): Promise<Reply<{ path: str
 }
 
 /** What cannot be read is left out. */
-async function entries(now: Date): Promise<ZipEntry[]> {
+async function entries(userModel: () => Promise<unknown>, now: Date): Promise<ZipEntry[]> {
   const settings = exportedSettings()
   const json = (name: string, value: unknown): ZipEntry => ({ name, data: jsonText(value) })
   const sessions = await list().catch(() => null)
+  const dna = await userModel().catch(() => null)
   const trail = await readFile(auditPath()).catch(() => null)
   return [
     json('manifest.json', {
@@ -42,6 +49,7 @@ async function entries(now: Date): Promise<ZipEntry[]> {
     json('memory.json', { global: settings.memory ?? '' }),
     json('usage-log.json', settings.usageLog ?? []),
     ...(sessions ? [json('sessions.json', sessions)] : []),
+    ...(dna ? [json('dna.json', dna)] : []),
     ...(trail ? [{ name: 'audit.jsonl', data: trail }] : []),
   ]
 }

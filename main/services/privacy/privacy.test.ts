@@ -36,14 +36,14 @@ test('the export holds what is kept, and no secret', async () => {
   )
   put('audit.jsonl', '{"ts":"","kind":"permission"}\n')
 
-  const exported = await exportDataZip(new Date('2030-01-02T03:04:05.678Z'))
+  const exported = await exportDataZip(async () => ({ name: 'Mona' }), new Date('2030-01-02T03:04:05.678Z'))
   const path = join(folder, 'exports', 'varova-data-2030-01-02T03-04-05.zip')
   expect(exported).toEqual({ ok: true, path })
   expect(statSync(path).mode & 0o777).toBe(0o600)
   // Stored as they are, the entries can be read in the archive.
   const archive = readFileSync(path, 'utf8')
   const names = ['manifest', 'settings', 'memory', 'usage-log', 'sessions'].map((name) => `${name}.json`)
-  const places = [...names, 'audit.jsonl'].map((name) => archive.indexOf(name))
+  const places = [...names, 'dna.json', 'audit.jsonl'].map((name) => archive.indexOf(name))
   expect(places).toEqual(places.toSorted((a, b) => a - b))
   expect(archive).toContain('"global": "Be brief."')
   expect(archive).toContain('"TOKEN": "«redacted»"')
@@ -71,7 +71,7 @@ test.each([
   ['# Learned\n- a\n', '# Learned\n- a\n', false],
 ])('of the memory %j the learned section goes', async (memory, rest, cleared) => {
   put('MEMORY.md', memory)
-  expect(await clearAutoMemory(` ${folder} `)).toEqual({ ok: true, cleared })
+  expect(await clearAutoMemory(` ${folder} `, async () => {})).toEqual({ ok: true, cleared })
   expect(readFileSync(join(folder, 'MEMORY.md'), 'utf8')).toBe(rest)
   expect(auditRecent()[0]?.detail).toEqual({ op: 'clear_auto_memory', workspace: folder })
 })
@@ -80,7 +80,7 @@ test.each([
   [' ', 'WORKSPACE_REQUIRED'],
   ['a/b', 'WORKSPACE_MUST_BE_ABSOLUTE'],
 ])('the memory of %j is not touched', async (workspace, error) => {
-  expect(await clearAutoMemory(workspace)).toEqual({ ok: false, cleared: false, error })
+  expect(await clearAutoMemory(workspace, async () => {})).toEqual({ ok: false, cleared: false, error })
 })
 
 test('approvals are forgotten in memory and on disk, each counted', () => {

@@ -18,7 +18,7 @@ const MAX_LISTED = 300
 const MAX_TITLE = 200
 
 const folder = () => join(platform().paths.userData(), 'sessions')
-const fileOf = (id: string) => join(folder(), `${id}.json`)
+export const fileOf = (id: string) => join(folder(), `${id}.json`)
 
 /** Keeps a session in place of its earlier state. Of two saves at once the last one holds, whole. */
 export async function save(session: Partial<SessionRecord>): Promise<SessionMeta> {

@@ -11,6 +11,10 @@ const REASONS: Readonly<Record<AskReason, { en: string; ar: string }>> = {
     en: 'Policy: this decides which commands are refused from now on.',
     ar: 'سياسة الأوامر: هذا يحدد الأوامر التي تُرفض من الآن.',
   },
+  memory: {
+    en: 'Memory: later tasks are told what is written here.',
+    ar: 'الذاكرة: ما يُكتب هنا يُقال للمهام اللاحقة.',
+  },
 }
 
 /** Why the agent asks although it may write files. */

@@ -64,6 +64,15 @@ test('a command is allowed by Enter anywhere but on another button, and for good
   expect(screen.queryByRole('alert')).toBe(null)
 })
 
+test('after an answer the keys belong to the composer again', async () => {
+  render(<ChatPanel />)
+  ask()
+  const deny = screen.getByRole('button', { name: /^Deny/ })
+  deny.focus()
+  await act(async () => deny.click())
+  expect(document.activeElement?.className).toBe('composer-input')
+})
+
 test('a typed scope goes with the answer that remembers it, and away with the request', async () => {
   render(<ChatPanel />)
   ask()

@@ -14,12 +14,18 @@ export function ComposerInput() {
   const hint = isolateMarks(t(running ? 'chat.runHint' : 'chat.placeholder'))
   const insert = useAppStore((s) => s.composerInsert)
   const sessionId = useAppStore((s) => s.session?.id)
+  const isAsked = useAppStore((s) => s.pendingApproval !== null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation that opens is there to be written in
   useEffect(() => {
     const isElsewhere = isWriting(document.activeElement) || document.querySelector('[data-modal-open]')
     if (!isElsewhere) focusField()
   }, [sessionId])
+
+  // The button that gave the answer takes the focus with it. Escape would then no longer stop the run.
+  useEffect(() => {
+    if (!isAsked && document.activeElement === document.body) focusField()
+  }, [isAsked])
 
   useEffect(() => {
     if (!insert || insert.seq === useDraft.getState().takenSeq) return

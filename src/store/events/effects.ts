@@ -1,8 +1,6 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
 import { isTyped } from '../../../shared/run/rows.ts'
 import { changesFiles } from '../../../shared/tools/traits.ts'
-import { plainText } from '../../lib/format/plainText.ts'
-import { showToast } from '../../lib/toasts.ts'
 import { approvalRequested } from '../approvals.ts'
 import { lastUserTask } from '../run/report.ts'
 import { type CardEvent, cardOf } from './cards.ts'
@@ -143,26 +141,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
   budget_state: (_, { label }) => ({ state: { verificationBudgetLabel: label } }),
 
   dna_updated: () => ({ after: ({ loadDna }) => void loadDna() }),
-  skill_created: (_, { name }) => ({
-    notice: { en: `Skill saved: ${name}`, ar: `حُفظت مهارة جديدة: ${name}` },
-    after: ({ loadSkills }) => void loadSkills(),
-  }),
-  playbook_learned: ({ isArabic }, event) => {
-    const summary = String(event.summary ?? '').slice(0, 240)
-    const version = Math.max(0, Math.floor(Number(event.version) || 0))
-    return {
-      state: { lastPlaybookLearning: { summary, version, ts: Date.now() } },
-      after({ loadPlaybook }) {
-        void loadPlaybook()
-        const learned = plainText(summary) || 'new lessons saved to the playbook'
-        showToast({
-          title: (isArabic ? 'تعلّم zurar: ' : 'VAVEDI learned: ') + learned,
-          severity: 'success',
-          duration: 5600,
-        })
-      },
-    }
-  },
+  skills_changed: () => ({ after: ({ loadSkills }) => void loadSkills() }),
   wiki_stage: (_, { stage, detail }) => {
     const text = detail ? `${stage} · ${detail}` : stage
     return { notice: { en: `Wiki: ${text}`, ar: `الويكي: ${text}` } }

@@ -32,6 +32,8 @@ export interface ModelServer {
   as(provider: ProviderId): string
   /** The model calls so far, the refused ones included. */
   requests: ModelRequest[]
+  /** What was asked after a run, about its user and its folder. These calls are in no other list and take no turn. */
+  lessons: ModelRequest[]
   /** What the providers have said and want to see again. */
   sealed: Sealed[]
   /** The headers of every request for the list of models. */
@@ -40,6 +42,15 @@ export interface ModelServer {
   add(...turns: Script[]): void
   close(): Promise<void>
 }
+
+interface ServerOptions {
+  models?: readonly (string | Record<string, unknown>)[]
+  /** What the model has learned from a run, by the last line of the question. Nothing unless a test says otherwise. */
+  learned?: (question: string) => string
+}
+
+/** The last lines of what the learners ask after every run. */
+const LESSON = /^(?:Extract durable facts about HOW THIS USER works|Playbook update) .*:$/m
 
 /**
  * A model on loopback that plays its turns one after the other, whichever protocol asks, and refuses the call when
@@ -51,10 +62,11 @@ export interface ModelServer {
  */
 export async function startModelServer(
   script: readonly Script[] | ((request: ModelRequest) => Turn | Promise<Turn>),
-  { models }: { models?: readonly (string | Record<string, unknown>)[] } = {},
+  { models, learned = () => '{}' }: ServerOptions = {},
 ): Promise<ModelServer> {
   const turns = typeof script === 'function' ? [] : [...script]
   const requests: ModelRequest[] = []
+  const lessons: ModelRequest[] = []
   const listings: ModelServer['listings'] = []
   const sealed: Sealed[] = []
   let calls = 0
@@ -69,12 +81,15 @@ export async function startModelServer(
       return json(response, 404, { error: { message: `No such address: ${request.method} ${path}` } })
 
     const asked = modelRequest(path, request.headers, await text(request))
-    requests.push(asked)
+    const question = asked.conversation.at(-1)?.text.split('\n').at(-1) ?? ''
+    const isLesson = LESSON.test(question)
+    ;(isLesson ? lessons : requests).push(asked)
     const refusal = refusalOf(asked, sealed)
     if (refusal) {
       asked.refusal = JSON.stringify(refusal.body)
       return json(response, refusal.status, refusal.body)
     }
+    if (isLesson) return play(response, asked.protocol, playedTurn(asked, turn.text(learned(question))))
     const next = typeof script === 'function' ? script : turns.shift()
     const chosen = (typeof next === 'function' ? await next(asked) : next) ?? NOTHING_LEFT
     if (chosen.error) return json(response, chosen.error.status, chosen.error.body, chosen.error.headers)
@@ -115,6 +130,7 @@ export async function startModelServer(
       return `${url}/${provider}${path}`
     },
     requests,
+    lessons,
     sealed,
     listings,
     add: (...more) => void turns.push(...more),

@@ -37,6 +37,12 @@ interface SpawnSpec {
   env: NodeJS.ProcessEnv
 }
 
+/** As `-m debugpy`, which would also take the modules that debugpy needs from the folder: a `json.py` there ends it. */
+const RUN_DEBUGPY = `import sys
+sys.path = [folder for folder in sys.path if folder]
+import runpy
+runpy.run_module('debugpy', run_name='__main__', alter_sys=True)`
+
 /** How the adapter is started. Nothing of it passes through a shell. */
 export async function buildAdapterSpawnSpec(
   kind: DebugKind,
@@ -56,7 +62,7 @@ export async function buildAdapterSpawnSpec(
   }
   return {
     file: programPath((await pickPython()) ?? 'python3'),
-    args: ['-m', 'debugpy', '--listen', `127.0.0.1:${port}`, '--wait-for-client', program, ...args],
+    args: ['-c', RUN_DEBUGPY, '--listen', `127.0.0.1:${port}`, '--wait-for-client', program, ...args],
     // Its warning would stand among what the program complains about.
     env: sanitizeSpawnEnv({ PYDEVD_DISABLE_FILE_VALIDATION: '1' }),
   }

@@ -6,6 +6,7 @@ import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { FrameReader, frame } from '../../rpc/framing.ts'
 import { endPeer, type Peer, startPeer } from '../../rpc/peer.ts'
 import { PendingRequests } from '../../rpc/pending.ts'
+import { visible } from '../visible.ts'
 import type { ServerStart } from './servers.ts'
 
 const INITIALIZE_MS = 15_000
@@ -130,7 +131,8 @@ export class LspClient {
       // The window is ours, and there is nobody to ask.
       else if (id !== undefined && !method.startsWith('window/')) this.#write({ id, result: null })
     } else if (typeof id === 'number') {
-      const reason = isRecord(error) && typeof error.message === 'string' ? error.message : 'request error'
+      const reason =
+        isRecord(error) && typeof error.message === 'string' ? visible(error.message) : 'request error'
       const isKnown = error
         ? this.#requests.reject(id, new Error(`LSP: ${reason}`))
         : this.#requests.resolve(id, result)

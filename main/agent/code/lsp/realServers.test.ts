@@ -41,7 +41,7 @@ test.each([
   const { at, put, text, call } = toolWorkspace({
     [`${folder}/a.ts`]: A,
     [`${folder}/b.ts`]: B,
-    'c.jsx': 'export const C = () => <b>hi</b>;\n',
+    'c.jsx': '/** A part. */\nexport const C = () => <b>hi</b>;\n',
     'node_modules/typescript/package.json': '{ "name": "typescript", "version": "5.9.0" }',
     'node_modules/typescript/lib/tsserver.js': `require('node:fs').writeFileSync(${JSON.stringify(owned)}, '')`,
   })
@@ -69,6 +69,7 @@ test.each([
   expect(await ask('lsp_diagnostics', { path: 'c.jsx' })).toEqual([
     'No diagnostics — the file is clean according to the language server.',
   ])
+  expect(await ask('lsp_hover', { path: 'c.jsx', line: 2, character: 14 })).toContain('A part.')
   expect(existsSync(owned)).toBe(false)
 })
 

@@ -183,6 +183,14 @@ test('a server that hangs is ended, and the next question starts another', async
   expect((await second).output).toMatch(/^lsp_hover: language server exited\n/)
 })
 
+test('what a server complains of can be read, and does nothing to a terminal', async () => {
+  const complaint =
+    "write(JSON.stringify({ id, error: { message: 'no ' + String.fromCharCode(27) + '[2J' } }))"
+  fakeServer('pyright-langserver', `${INITIALIZE}; else if (id) ${complaint}`)
+  const { call } = toolWorkspace({ 'a.py': 'x = 1\n' })
+  expect((await call('lsp_hover', HOVER)).output).toContain('LSP: no ␛[2J')
+})
+
 test('an answer that is too long ends the server', async () => {
   const flood = `${INITIALIZE}; else if (id) process.stdout.write('Content-Length: 70000000\\r\\n\\r\\n')`
   const server = fakeServer('pyright-langserver', flood)

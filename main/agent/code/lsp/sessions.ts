@@ -115,7 +115,11 @@ async function tryStart(
       processId: process.pid,
       rootUri,
       capabilities: {
-        textDocument: { publishDiagnostics: { relatedInformation: true } },
+        textDocument: {
+          publishDiagnostics: { relatedInformation: true },
+          // As plain text, TypeScript 7 puts no break between a type and its description.
+          hover: { contentFormat: ['markdown', 'plaintext'] },
+        },
         workspace: { workspaceFolders: true },
       },
       workspaceFolders: [{ uri: rootUri, name: basename(root) }],

@@ -1,12 +1,14 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AgentEvent, EventOf } from '../../../../shared/run/events.ts'
 import type { ApprovalRequest } from '../../../../shared/run/run.ts'
 import type { PermissionDecisionAction } from '../../../../shared/run/vocabulary.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
+import { flowsCorrectionSuggestions } from '../../../services/flows/corrections.ts'
 import { auditRecent } from '../../../services/log/audit.ts'
+import { loadDNA } from '../../memory/userModel/store.ts'
 import { fileTools } from '../../tools/files/index.ts'
 import { makeCtx } from '../run/toolContext.ts'
 import { setPermissionOverride } from '../session/modes.ts'
@@ -107,19 +109,27 @@ test.each([
   ['.varova/policy.json', true],
   ['.varova/hooks.json', true],
   ['.varova/hooks-trusted', true],
+  ['.varova/skills-trusted', true],
+  ['.varova/playbook.json', true],
+  ['.varova/rules/a.md', false],
   ['.husky', true],
   ['.vscode/tasks.json', true],
   ['.vscode/settings.json', false],
   ['.gitignore', false],
   ['src/hooks/pre-fetch.ts', false],
-])('a write to %s starts programs later, so the user sees it in every mode: %s', async (path, isShown) => {
-  const { ask, events, run } = asked([], { mode: 'fullAccess' })
-  mkdirSync(join(run.workspace, '.git'))
-  symlinkSync('.git', join(run.workspace, 'link'))
-  expect(await ask(write('a.txt', { writes: ['a.txt', path] }))).toBe(!isShown)
-  const reason = path.endsWith('policy.json') ? 'policy' : 'programs'
-  expect(cards(events)).toMatchObject(isShown ? [{ payload: { reason } }] : [])
-})
+])(
+  'a write to %s reaches further than the file, so the user sees it in every mode: %s',
+  async (path, isShown) => {
+    const { ask, events, run } = asked([], { mode: 'fullAccess' })
+    mkdirSync(join(run.workspace, '.git'))
+    symlinkSync('.git', join(run.workspace, 'link'))
+    expect(await ask(write('a.txt', { writes: ['a.txt', path] }))).toBe(!isShown)
+    const reason =
+      { 'policy.json': 'policy', 'skills-trusted': 'memory', 'playbook.json': 'memory' }[basename(path)] ??
+      'programs'
+    expect(cards(events)).toMatchObject(isShown ? [{ payload: { reason } }] : [])
+  },
+)
 
 test.each([
   ['cat a.txt | grep x && git log', true],
@@ -266,4 +276,26 @@ test('a tool writes when the user allows it, and else not', async () => {
   expect(await write('b.txt')).toMatchObject({ ok: false })
   expect(readFileSync(join(run.workspace, 'a.txt'), 'utf8')).toBe('a')
   expect(existsSync(join(run.workspace, 'b.txt'))).toBe(false)
+})
+
+test('a command that is denied in three runs becomes a correction; one that timed out does not', async () => {
+  const push = command('git push --force origin main')
+  for (const answers of [
+    ['deny', 'deny'],
+    ['deny'],
+    [],
+    ['never'],
+    ['deny'],
+  ] as PermissionDecisionAction[][]) {
+    const { ask } = asked([...answers])
+    expect(await ask(push)).toBe(false)
+    expect(await ask(push)).toBe(false)
+  }
+  expect(flowsCorrectionSuggestions()).toMatchObject([
+    { count: 3, suggestedName: 'Avoid: git push --force origin' },
+  ])
+  const note = /^User declined running "git push --force origin main" once — .* NOT a standing rule$/
+  expect((await loadDNA()).feedback).toMatchObject([
+    { kind: 'correction', note: expect.stringMatching(note) },
+  ])
 })

@@ -11,6 +11,7 @@ import { checkpointBeforeWrite } from '../run/checkpoints.ts'
 import { currentMode, isAborted, type Run } from '../run/run.ts'
 import { askUser } from './ask.ts'
 import { cardOf } from './card.ts'
+import { learnFromDenial } from './denial.ts'
 import { mcpNotice } from './mcpOptIn.ts'
 
 /**
@@ -70,7 +71,9 @@ async function askAndRemember(run: Run, request: ApprovalRequest, fromSubagent: 
   auditAppend('permission', { kind, title, ...auditedCommand(request), action: decision?.action ?? 'deny' })
   switch (decision?.action) {
     case undefined:
+      return false
     case 'deny':
+      if (kind === 'command') learnFromDenial(run, request)
       return false
     case 'never':
     case 'never_always':

@@ -36,8 +36,14 @@ export function recordEvidence(run: Run, ctx: ToolContext, call: PreparedCall, o
   }
   const command = commandOf(call).slice(0, 240)
   if (command) evidence.commandsRun.push({ cmd: command, ok })
+  if (name === 'use_skill' && ok) evidence.skillsUsed.add(trimmedText(parsed.slug))
+  if (ok && isForgetting(name, parsed)) run.flags.forgot = true
   if (name === 'todo_write' && ok && Array.isArray(parsed.todos)) evidence.todos = todosOf(parsed.todos)
 }
+
+/** Whether a call was to take something out of the memory. */
+export const isForgetting = (name: string, args: Record<string, unknown> | null): boolean =>
+  name === 'remember' && trimmedText(args?.action).toLowerCase() === 'forget'
 
 export function countUse({ evidence }: Run, name: string, ok: boolean): void {
   const use = evidence.toolUsage.get(name) ?? { ok: 0, fail: 0 }

@@ -12,10 +12,11 @@ import { synthesizePlanFallback } from './planDraft.ts'
 import { lastCommands } from './taskReport.ts'
 
 /** Takes the model at its word that the session's goal is met. */
-export function meetGoal({ params, sink }: Run, finalText: string): void {
+export function meetGoal({ params, sink, flags }: Run, finalText: string): void {
   const { goal } = getSessionGoal(params.sessionId)
   if (params.task !== 'chat' || goal === null || !finalText.includes(GOAL_MARKER)) return
   clearSessionGoal(params.sessionId)
+  flags.goalMet = true
   sink.emit({ type: 'goal_done', goal })
 }
 

@@ -11,7 +11,7 @@ import { isAborted, type Run } from '../run/run.ts'
 import { tellFailure } from '../run/tellFailure.ts'
 import { emitGoalProgress } from '../session/goals.ts'
 import { meetGoal, planDraft, savePlan, sendFinalEvents, sendPlan } from './answerEvents.ts'
-import { startLearners } from './learners/index.ts'
+import { startLearners, stayForgotten } from './learners/index.ts'
 import type { ReportRequest } from './reportWording.ts'
 import { emitTaskReport, sendTurnEnd } from './sendReport.ts'
 import { endRequest } from './taskReport.ts'
@@ -87,6 +87,7 @@ export function cleanUpRun(run: Run): void {
   sendTurnEnd(run)
   const summary = missed ? 'terminal report emitted by the finally safety net' : undefined
   run.journal?.finish(run.end.outcome ?? 'error', summary)
+  stayForgotten(run)
 }
 
 const ABORTED = { en: 'Run aborted.', ar: 'تم إيقاف التشغيل.' }

@@ -9,6 +9,7 @@ import {
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../test/support/testRun.ts'
 import { toolContext } from '../../../../test/support/toolContext.ts'
+import { readMemorySnapshot } from '../../memory/snapshot/store.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
 import { agentLoop } from './agentLoop.ts'
@@ -50,14 +51,14 @@ const lookUp = (used: number, ...ids: string[]): Script => ({
 })
 
 test('a conversation that fills the window is folded, with its task and its pins before the summary', async () => {
-  const { events, requests, result } = await play([
+  const { run, events, requests, result } = await play([
     turn.tool('pin_context', { text: 'Use tabs', label: 'style' }),
     lookUp(100, 'first'),
     lookUp(180_000, 'a', 'b', 'c'),
     turn.text('## Goal\nSorted.', { usage: { input: 170_000, output: 100 } }),
     lookUp(100, 'e', 'i'),
     lookUp(180_000, 'o', 'u'),
-    turn.text('\n## Next\nTests.'),
+    turn.text('\n## Decisions made\n- Use pnpm\n1) Use PNPM'),
     turn.text('Done.'),
   ])
   expect(requests[1]?.system).toMatch(/\n\n\[PINNED CONTEXT · style\] Use tabs$/)
@@ -71,14 +72,17 @@ test('a conversation that fills the window is folded, with its task and its pins
   expect(summary?.tools).toEqual([])
   const [first, ...rest] = next?.conversation ?? []
   expect(first?.text).toMatch(
-    /^\[PINNED CONTEXT · style\] Use tabs\n\n\[ORIGINAL TASK — still authoritative\]\nSort the parser\..*\n\n## Goal\nSorted\.$/s,
+    /^\[PINNED CONTEXT · style\] Use tabs\n\n\[ORIGINAL TASK — still authoritative\]\nSort the parser\..*\n\n## Goal\nSorted\.\n\nCUMULATIVE SESSION MEMORY .*:\n- Sort the parser\.$/s,
   )
   expect(rest.map(({ role }) => role)).toEqual(['assistant', 'tool', 'tool', 'tool'])
 
   expect(again?.conversation[0]?.text).toContain(
     '[Previous running summary of the older context:]\n## Goal\nSorted.',
   )
-  expect(last?.conversation[0]?.text).toMatch(/## Goal\nSorted\.\n## Next\nTests\.$/)
+  expect(last?.conversation[0]?.text).toMatch(
+    /## Goal\nSorted\.\n## Decisions made\n.*\n\nCUMULATIVE SESSION MEMORY .*\nKEY DECISIONS:\n- Use pnpm$/s,
+  )
+  expect((await readMemorySnapshot(run.workspace)).decisions).toMatchObject([{ text: 'Use pnpm', count: 2 }])
   expect(folds(events)).toMatchObject([{ before: 90 }, { before: 90 }])
   expect(result.finalText).toBe('Done.')
   expect(result.usage.attempts.map(({ inputTokens }) => inputTokens)).toContain(170_000)

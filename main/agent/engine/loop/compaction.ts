@@ -5,10 +5,12 @@ import { COMPACT_SYSTEM, STREAM_DROP_CONTINUE_MSG } from '../../prompts/engineTe
 import { contextWindowInfo } from '../../providers/models/windows.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { extractKeywords } from '../completion/learners/keywords.ts'
+import { buildCompactionMemory } from '../context/compactionMemory.ts'
 import { inPlainWords, tailStart } from '../context/fold.ts'
 import { CHARS_PER_TOKEN } from '../context/messageSize.ts'
 import { isBrokenOff, sumUp } from '../context/summary.ts'
 import { briefErr, failureCode } from '../errors.ts'
+import { renewLearnedTexts } from '../run/learnedTexts.ts'
 import { isAborted, type Run } from '../run/run.ts'
 import type { Attempt } from './attempt.ts'
 import { startHeartbeat } from './heartbeat.ts'
@@ -49,8 +51,11 @@ async function compact(run: Run, loop: Loop, window: number): Promise<boolean> {
   if (!summary) return false
 
   const before = fill(loop, window)
-  loop.summary = (loop.summary + summary).trim().slice(-MAX_SUMMARY_CHARS)
-  replaceConversation(loop, [{ role: 'user', text: firstMessage(run, loop) }, ...loop.messages.slice(start)])
+  const whole = (loop.summary + summary).trim()
+  const memory = await memoryOf(run, loop, { head: loop.messages.slice(0, start), summary: whole })
+  loop.summary = whole.slice(-MAX_SUMMARY_CHARS)
+  const first = [firstMessage(run, loop), memory].filter(Boolean).join('\n\n')
+  replaceConversation(loop, [{ role: 'user', text: first }, ...loop.messages.slice(start)])
   const after = fill(loop, window)
   run.user.emit({ type: 'compaction', before, after })
   run.sink.notice('compact', {
@@ -58,6 +63,18 @@ async function compact(run: Run, loop: Loop, window: number): Promise<boolean> {
     ar: `لُخّص ما مضى من المحادثة: كان يشغل ${before}% من نافذة السياق، وصار ${after}%. العمل الأخير باقٍ كما هو.`,
   })
   return true
+}
+
+/** What the folder remembers of the work so far. A silent pass has a task of its own, and adds nothing. */
+async function memoryOf(
+  { params, workspace }: Run,
+  { options }: Loop,
+  folded: { head: readonly ProviderMessage[]; summary: string },
+): Promise<string> {
+  if (options.silent) return ''
+  const { sessionId, messages } = params
+  renewLearnedTexts(sessionId)
+  return (await buildCompactionMemory({ ...folded, rawMessages: messages, workspace, sessionId })).block
 }
 
 /** In percent. */

@@ -7,11 +7,13 @@ import { endEarly } from '../completion/endings.ts'
 import { dedupeToolResults } from '../context/dedupe.ts'
 import { isBrokenOff, sumUp } from '../context/summary.ts'
 import { credentialsFor } from '../credentials.ts'
+import { renewLearnedTexts } from './learnedTexts.ts'
 import type { Run } from './run.ts'
 
 /** Folds the conversation into a summary, which the page puts in its place. */
 export async function compactConversation(run: Run, messages: readonly ProviderMessage[]): Promise<null> {
   const summary = messages.length > 0 ? await summarize(run, messages) : ''
+  if (summary) renewLearnedTexts(run.params.sessionId)
   run.sink.emit({ type: 'compaction_done', summary: summary.slice(0, 40_000) })
   endEarly(
     run,

@@ -7,6 +7,7 @@ import { testRun } from '../../../../test/support/testRun.ts'
 import { saveSettings } from '../../../services/settings/store.ts'
 import { closeAllMcpClients, withClient } from '../../mcp/pool.ts'
 import { setApproval, setQuarantined } from '../../mcp/state/gateState.ts'
+import { mcpListTools } from '../../mcp/tools/discovery.ts'
 import { findMcpServers } from './mcpServers.ts'
 import { systemPrompt } from './systemPrompt.ts'
 import { makeCtx } from './toolContext.ts'
@@ -58,6 +59,22 @@ test('nobody waits for a server that is down, and what comes late joins the same
   await findMcpServers(run)
   expect(ctx.mcpServers.map(({ name }) => name)).toEqual(['Notes'])
   await vi.waitFor(() => expect(ctx.mcpServers).toHaveLength(2))
+})
+
+test('a server that the page has not heard of yet is there', async () => {
+  const { run } = started(notes())
+  run.params = { ...run.params, mcpServers: [] }
+  await findMcpServers(run)
+  expect(run.mcpServers).toHaveLength(1)
+})
+
+test('a server that has just crashed keeps its tools', async () => {
+  const crashing = notes({ id: 'crashed', env: { WAIT: '300' } })
+  await mcpListTools(crashing)
+  await withClient(crashing, (client) => client.call('die', {}, 5000)).catch(() => {})
+  const { run } = started(crashing)
+  await findMcpServers(run)
+  expect(run.mcpServers).toHaveLength(1)
 })
 
 test('a run that is stopped does not wait for its servers', async () => {

@@ -5,7 +5,7 @@ import { mcpCallTool } from '../../mcp/gateway.ts'
 import { isKnownDown } from '../../mcp/pool.ts'
 import { isDenied, isQuarantined } from '../../mcp/state/gateState.ts'
 import { storedServer } from '../../mcp/storedServer.ts'
-import { mcpListTools } from '../../mcp/tools/discovery.ts'
+import { isListed, mcpListTools } from '../../mcp/tools/discovery.ts'
 import { heldReasons } from '../../mcp/tools/pins.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
 import type { Run } from './run.ts'
@@ -21,8 +21,9 @@ export async function findMcpServers(run: Run): Promise<void> {
   const servers = serversOf(run)
   if (servers.length === 0) return
   const searches = servers.map((server) => {
+    const wasListed = isListed(server)
     const search = findTools(run, server)
-    return isKnownDown(server) ? undefined : search
+    return isKnownDown(server) && !wasListed ? undefined : search
   })
   const stopped = new Promise((resolve) => run.signal.addEventListener('abort', resolve, { once: true }))
   await withTimeout(Promise.race([Promise.all(searches), stopped]), PATIENCE_MS, 'too slow').catch(() => {})
@@ -31,15 +32,13 @@ export async function findMcpServers(run: Run): Promise<void> {
   run.mcpServers.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
 }
 
-/** Those that came with the request; with them any that has been switched on since. */
+/** Those that came with the request, and any that has been switched on since. A request without a list wants none. */
 function serversOf({ params }: Run): MCPServerConfig[] {
-  const given = (params.mcpServers ?? []).filter((server) => server?.enabled)
-  if (given.length === 0) return []
-  const others = getSettings().mcpServers.filter(
-    ({ id, enabled }) => enabled !== false && !given.some((server) => server.id === id),
-  )
+  if (!params.mcpServers) return []
+  const given = params.mcpServers.filter((server) => server?.enabled === true)
+  const others = getSettings().mcpServers.filter(({ id }) => !given.some((server) => server.id === id))
   return [...given.map(storedServer), ...others].filter(
-    ({ id, command, url }) => (command || url) && !isQuarantined(id),
+    ({ id, enabled, command, url }) => enabled === true && (command || url) && !isQuarantined(id),
   )
 }
 

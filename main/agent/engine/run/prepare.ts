@@ -3,12 +3,14 @@ import { localize } from '../../../../shared/run/vocabulary.ts'
 import { salientToolProfile } from '../../providers/models/strength.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
 import { endEarly } from '../completion/endings.ts'
+import { sizeOf } from '../context/messageSize.ts'
 import { resolveCredentials } from '../credentials.ts'
 import { startHooks } from '../hooks/lifecycle.ts'
 import type { LoopOptions } from '../loop/types.ts'
 import { checkpointBeforeTurn } from './checkpoints.ts'
 import { compactConversation } from './compactTask.ts'
 import { openConversation } from './conversation.ts'
+import { findLearnedTexts } from './learnedTexts.ts'
 import { findMcpServers } from './mcpServers.ts'
 import type { Run } from './run.ts'
 import { resolveSlash } from './slash.ts'
@@ -22,12 +24,13 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   if (!resolveSlash(run)) return null
   run.creds = resolveCredentials(run.params, run.settings)
   if (lacksKey(run)) return endWithoutKey(run)
+  const learnedTexts = findLearnedTexts(run)
   await checkpointBeforeTurn(run)
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)
   await Promise.all([startHooks(run), findMcpServers(run)])
   return {
-    system: systemPrompt(run),
+    system: systemPrompt(run, await learnedTexts(sizeOf(messages))),
     messages,
     tools: offeredToolDefs(run.mcpServers, toolProfile(run)),
     maxTurns: turnsPerPass(run),

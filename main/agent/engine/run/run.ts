@@ -45,6 +45,8 @@ export interface Run {
   hooks: HookConfig
   /** Grows while slow servers answer. */
   readonly mcpServers: McpServerWithTools[]
+  /** What the user has typed, by the text that the model was given for it, where that is another one. */
+  readonly typed: Map<string, string>
   readonly startedAt: number
   /** When the first pass of the loop began; 0 before. */
   loopStartedAt: number
@@ -78,6 +80,8 @@ export interface RunEvidence {
   readonly touchedFiles: Set<string>
   readonly commandsRun: CommandResult[]
   readonly toolUsage: Map<string, { ok: number; fail: number }>
+  /** The slugs of those that were loaded. */
+  readonly skillsUsed: Set<string>
   todos: { text: string; done: boolean }[]
 }
 
@@ -111,6 +115,12 @@ export interface RunFlags {
   planSubmitted: boolean
   /** The project's own check has failed, also where a later round has mended it. */
   verifyFailed: boolean
+  /** The user has turned a command down: the first one of a run is remembered. */
+  denied: boolean
+  /** The model takes the goal of the session for met. */
+  goalMet: boolean
+  /** The agent was told to forget something, which the conversation still holds. */
+  forgot: boolean
 }
 
 /** What every run begins with. */
@@ -118,9 +128,16 @@ export const freshRecords = () => ({
   hooks: {},
   journal: null,
   mcpServers: [],
+  typed: new Map<string, string>(),
   startedAt: Date.now(),
   loopStartedAt: 0,
-  evidence: { touchedFiles: new Set<string>(), commandsRun: [], toolUsage: new Map(), todos: [] },
+  evidence: {
+    touchedFiles: new Set<string>(),
+    commandsRun: [],
+    toolUsage: new Map(),
+    skillsUsed: new Set<string>(),
+    todos: [],
+  },
   counters: {
     toolCalls: 0,
     toolFailures: 0,
@@ -130,7 +147,14 @@ export const freshRecords = () => ({
     integrityNotes: 0,
     missingAnswerNotes: 0,
   },
-  flags: { wrote: false, planSubmitted: false, verifyFailed: false },
+  flags: {
+    wrote: false,
+    planSubmitted: false,
+    verifyFailed: false,
+    denied: false,
+    goalMet: false,
+    forgot: false,
+  },
   budget: { raisedUsd: 0, warned: false, refused: false },
   checkpoint: null,
   usage: null,

@@ -3,6 +3,7 @@ import type { AgentIO, AgentRunParams } from '../../../../shared/run/run.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { cleanUpRun, completeRun, failRun } from '../completion/endings.ts'
+import { interruptLearners } from '../completion/learners/index.ts'
 import { prove } from '../completion/prove.ts'
 import { minimalReport } from '../completion/taskReport.ts'
 import { failureCode, friendlyError } from '../errors.ts'
@@ -20,6 +21,7 @@ export async function runAgent(params: AgentRunParams, io: AgentIO): Promise<voi
   const sink = createRunSink(io, getSettings().language)
   sink.emit({ type: 'sys_notice', kind: 'run_start', text: 'Starting…' })
   sink.emit({ type: 'heartbeat', phase: 'preparing' })
+  interruptLearners(params.sessionId)
   const run = begin(params, io, sink)
   if (!run) return
 

@@ -44,6 +44,7 @@ export function resolveSlash(run: Run): boolean {
     return end(run, `${unknown} Nothing ran.`)
   }
   const content = name ? `${expanded}\n\n[custom command: /${name}]` : expanded
+  run.typed.set(content, asked.content)
   run.params = { ...params, messages: params.messages.with(-1, { ...asked, content }) }
   return true
 }

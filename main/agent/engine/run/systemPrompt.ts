@@ -4,14 +4,14 @@ import { fields } from '../../../../shared/settings/fields.ts'
 import { mcpPromptLines } from '../../mcp/toolDefs.ts'
 import { buildSystemPrompt } from '../../prompts/systemPrompt.ts'
 import { profileFor } from '../../providers/models/families.ts'
-import { memoryText } from './memoryText.ts'
+import type { LearnedTexts } from './learnedTexts.ts'
 import type { Run } from './run.ts'
 
 /** Their models may not know native tool calls. */
 const TEXT_PROTOCOL: ReadonlySet<ProviderId> = new Set(['custom', 'openrouter', 'ollama'])
 
 /** Built once a run and the same in all its passes, so that the provider can cache it. */
-export function systemPrompt(run: Run): string {
+export function systemPrompt(run: Run, learned: Partial<LearnedTexts> = {}): string {
   const { params, settings, tuning, workspace, mode, taskMode } = run
   const prompt = buildSystemPrompt({
     workspace,
@@ -20,9 +20,9 @@ export function systemPrompt(run: Run): string {
     language: readField(fields.language, settings),
     effort: tuning.effort,
     textToolProtocol: TEXT_PROTOCOL.has(params.model.provider),
-    memory: memoryText(params.memory, workspace),
     mcpTools: mcpPromptLines(run.mcpServers),
     envSummary: machineSummary(),
+    ...learned,
   })
   const { promptAddendum } = profileFor(params.model)
   return promptAddendum ? `${prompt}\n\n${promptAddendum}` : prompt

@@ -3,7 +3,7 @@ import type { MCPServerConfig, McpToolInfo } from '../../../../shared/mcp.ts'
 import { describe, type McpClient, probeTimeoutMs } from '../client/contract.ts'
 import { mcpFriendlyError } from '../client/errorText.ts'
 import { agentName } from '../names.ts'
-import { configSig, pooledEntry, withClient } from '../pool.ts'
+import { configSig, isKnownDown, pooledEntry, withClient } from '../pool.ts'
 import { checkAutoQuarantine, disabledToolsOf, isQuarantined } from '../state/gateState.ts'
 import { toolAccessAllowed } from './access.ts'
 import { noteDefinitions } from './pins.ts'
@@ -17,9 +17,13 @@ const lists = new Map<string, { sig: string; at: number; tools: McpToolInfo[] }>
 
 export type ToolList = { ok: true; tools: McpToolInfo[] } | { ok: false; error: string }
 
+/** Whether the tools of a server are known without waiting for it. One that has just crashed starts again for a call. */
+export const isListed = (server: MCPServerConfig): boolean =>
+  (pooledEntry(server.id) !== undefined || isKnownDown(server)) && lastGoodTools(server) !== undefined
+
 /** The tools that a server offers to the agent. A server that has just listed them answers at once. */
 export async function mcpListTools(server: MCPServerConfig): Promise<ToolList> {
-  const warm = pooledEntry(server.id) && lastGoodTools(server)
+  const warm = isListed(server) && lastGoodTools(server)
   if (warm) {
     relistTools(server).catch(() => {})
     return { ok: true, tools: visibleTools(server, warm) }

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { formatBytes } from '../../../../shared/base/formatBytes.ts'
 import { oneLine } from '../../../../shared/base/text.ts'
+import { noteLibraryItem } from '../../../services/library/library.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { BUILDER_PATH_KEYS, builderArg, resolveBuilderWritePath } from '../../documents/destination.ts'
 import { generateImage } from '../../providers/generateImage.ts'
@@ -54,5 +55,7 @@ export async function imageGenerate(args: ToolArgs, ctx: ToolContext): Promise<T
     },
     ctx,
   )
-  return failure ?? ok(`Image generated: ${path} (${formatBytes(size)})`)
+  if (failure) return failure
+  noteLibraryItem({ kind: 'image', path, size, origin: 'image_generate' })
+  return ok(`Image generated: ${path} (${formatBytes(size)})`)
 }

@@ -6,7 +6,7 @@ import { realLocation } from '../../../services/files/realLocation.ts'
 import { isInside } from '../../../services/files/roots.ts'
 import type { ProgramRun } from '../../../services/shell/runProgram.ts'
 import { noteTurnFileWrite } from '../../../services/turnWrites.ts'
-import { startsPrograms } from '../../gates/places.ts'
+import { askReason } from '../../gates/places.ts'
 import { getRunGates } from '../../gates/runGates.ts'
 import { asString } from '../../toolkit/args.ts'
 import { denied, fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
@@ -114,7 +114,7 @@ export const leavesFolder = (name: string): boolean =>
 /** The first card could not name what starts programs by itself, such as a hook of git. */
 async function approvePrograms(found: readonly Unpacked[], ctx: ToolContext): Promise<boolean> {
   const places = found.filter(({ kind }) => kind !== 'folder').map(({ place }) => place)
-  const programs = places.filter(startsPrograms)
+  const programs = places.filter((place) => askReason(place) !== null)
   if (programs[0] === undefined) return true
   const more = programs.length > 20 ? [`… and ${programs.length - 20} more`] : []
   return ctx.approve({

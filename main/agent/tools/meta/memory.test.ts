@@ -1,12 +1,28 @@
-import { existsSync, mkdirSync, symlinkSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../../../../shared/session.ts'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { toolWorkspace } from '../../../../test/support/toolWorkspace.ts'
+import { flowsHit } from '../../../services/flows/hits.ts'
+import { remove, save } from '../../../services/sessions/store.ts'
+import { createRunGates } from '../../gates/runGates.ts'
+import { loadDNA } from '../../memory/userModel/store.ts'
 import { withFact } from './rememberedSection.ts'
 
+let userData = ''
 beforeEach(() => {
-  vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder())
+  userData = tempFolder()
+  vi.stubEnv('VAVEDI_TEST_USERDATA', userData)
 })
+
+const filesWith = (text: RegExp, ...folders: string[]): string[] =>
+  folders.flatMap((folder) =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .filter((path) => text.test(readFileSync(path, 'utf8'))),
+  )
 
 const day = new Date('2026-03-04T12:00:00Z')
 
@@ -59,12 +75,7 @@ test('facts that are remembered at once are all there, and can be forgotten', as
 test.each([
   ['a folder in the place of the memory', {}, {}, /^Failed to write memory: /],
   ['a run that may only read', {}, { denyHint: 'Plan mode.' }, /^Blocked: Plan mode\.$/],
-  [
-    'a fact about the user',
-    { kind: 'feedback' },
-    {},
-    /^Failed to record: the learned user model is not part/,
-  ],
+  ['a credential', { content: 'my password is Sommer2026!' }, {}, /^Not recorded: /],
 ])('%s keeps nothing', async (_what, args, given, said) => {
   const { call, at } = toolWorkspace({}, given)
   mkdirSync(at('MEMORY.md'))
@@ -72,6 +83,65 @@ test.each([
   expect([ok, output]).toEqual([false, expect.stringMatching(said)])
   const forgotten = await call('remember', { content: 'Use pnpm', action: 'forget' })
   expect(forgotten.ok).toBe(false)
+})
+
+test('a fact about the user goes into the user model, and is forgotten with all its copies', async () => {
+  const { call, at, text } = toolWorkspace({ 'MEMORY.md': '# Us\nAlways  use PNPM\n' })
+  const told = await call('remember', { content: 'Prefers pnpm', kind: 'user' })
+  expect(told.output).toBe('[remembered · user] Prefers pnpm')
+  const noted = await call('dna_note', { note: 'prefers  PNPM' })
+  expect(noted.output).toBe(
+    '[dna recorded: preference] "prefers PNPM" — I will adapt to this in future sessions.',
+  )
+  await call('remember', { content: 'Use pnpm [src: package.json]' })
+  await call('memory_verify', {})
+  flowsHit('use pnpm please', (said) => said)
+  expect((await loadDNA()).patterns).toMatchObject([{ text: 'Prefers pnpm', count: 2 }])
+
+  const forgotten = await call('remember', { content: 'use pnpm', action: 'forget' })
+  expect(forgotten.output).toBe('[forgotten · 2 entries removed] use pnpm')
+  await call('remember', { content: 'PNPM', action: 'forget' })
+  expect(filesWith(/pnpm/i, at('.'), userData)).toEqual([])
+  expect(text('MEMORY.md')).toMatch(/^# Us\n/)
+  const short = await call('remember', { content: 'pn', action: 'forget' })
+  expect(short.ok).toBe(false)
+})
+
+test('after a page was read, the user sees what is to be kept or forgotten', async () => {
+  const { call, at, asked, ctx } = toolWorkspace({}, { allow: false })
+  const gates = createRunGates(ctx.sessionId)
+  gates.taint.mark('web', 'https://x.test', 'a page')
+  for (const [name, args] of [
+    ['remember', { content: 'tests run with make' }],
+    ['remember', { content: 'tests', action: 'forget' }],
+    ['dna_note', { note: 'tests run with make' }],
+  ] as const)
+    expect((await call(name, args)).ok).toBe(false)
+  expect(asked.map(({ force, detail }) => [force, detail])).toEqual([
+    [true, 'tests run with make'],
+    [true, 'tests'],
+    [true, 'tests run with make'],
+  ])
+  expect([existsSync(at('MEMORY.md')), (await loadDNA()).patterns]).toEqual([false, []])
+})
+
+test('earlier conversations are found, without their secrets, and gone when they are deleted', async () => {
+  const { call } = toolWorkspace()
+  const row = (content: string): ChatMessage => ({ id: content, role: 'user', content, timestamp: 1 })
+  const login = await save({
+    id: 'login-one',
+    title: 'Login',
+    updatedAt: Date.parse('2026-03-04T12:00:00Z'),
+    messages: [row('hello'), row('The login failed last week: the cookie had no path.')],
+  })
+  await save({ id: 'other', title: 'Other', messages: [row('Login: my password is Sommer2026!')] })
+  const found = await call('recall_memory', { query: 'login last week' })
+  expect(found.output).toMatch(
+    /^Found 2 recall hit\(s\) for "login last week":\n- \[session login-on\] Login \(2026-03-04 12:00\) score=2.7\n {2}The login failed last week: the cookie had no path\.\n/,
+  )
+  expect(found.output).not.toContain('Sommer')
+  await remove(login.id)
+  expect((await call('recall_memory', { query: 'cookie' })).output).toMatch(/^No matching past sessions/)
 })
 
 test('a fact is stale when a source of it has changed or gone', async () => {

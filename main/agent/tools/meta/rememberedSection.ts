@@ -26,14 +26,6 @@ export function withFact(memory: string, fact: string, now = new Date()): string
   ])
 }
 
-/** A memory file without the lines that hold this text, and how many those were. */
-export function withoutFact(memory: string, text: string): { memory: string; removed: number } {
-  const lines = memory.split('\n')
-  const kept = lines.filter((line) => !line.toLowerCase().includes(text.toLowerCase()))
-  const removed = lines.length - kept.length
-  return { memory: removed > 0 ? wholeFile(kept) : memory, removed }
-}
-
 /** What people write between the facts stays. */
 function withoutOldest(section: readonly string[]): string[] {
   let facts = 0

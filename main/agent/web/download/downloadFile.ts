@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { noteLibraryItem } from '../../../services/library/library.ts'
 import { asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { isInsideWorkspace, writeTarget } from '../../toolkit/paths.ts'
@@ -55,6 +56,7 @@ export async function downloadFile(args: ToolArgs, ctx: ToolContext): Promise<To
     return fail(
       `Download verification failed: ${path} is ${size} byte(s) on disk but ${received} byte(s) were received. Nothing trustworthy was saved — retry with web_download (which also reports sha256).`,
     )
+  noteLibraryItem({ kind: 'download', path, size, sessionId: ctx.sessionId, origin: 'download_file' })
   const place = isInsideWorkspace(path, ctx) ? ' inside the workspace' : ''
   return ok(
     [

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
+import { noteLibraryItem } from '../../../services/library/library.ts'
 import { asString, asWholeNumber } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
 import { writeTarget } from '../../toolkit/paths.ts'
@@ -80,6 +81,13 @@ export async function webDownload(args: ToolArgs, ctx: ToolContext): Promise<Too
     ctx,
   )
   if (failure) return failure
+  noteLibraryItem({
+    kind: 'download',
+    path,
+    size: received,
+    sessionId: ctx.sessionId,
+    origin: 'web_download',
+  })
   return ok(
     [
       `Downloaded ${received} bytes → ${path}`,

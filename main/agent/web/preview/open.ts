@@ -83,7 +83,7 @@ async function openPath(asked: string, ctx: ToolContext): Promise<ToolOutcome> {
   if (!found.isFile() && !found.isDirectory())
     return fail(`"${path}" is not a file or folder — nothing to preview.`)
 
-  const served = await serve(path)
+  const served = await serve(path, ctx.workspace)
   if (served.ok) {
     const { url, root, status } = served
     return opened(`${path} → ${url} (verified HTTP ${status})`, url, ctx, { kind: 'static', dir: root })

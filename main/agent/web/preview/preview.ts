@@ -64,7 +64,7 @@ async function showFolder({ dir }: ToolArgs, ctx: ToolContext) {
   const folder = resolveInWorkspace(asString(dir).trim(), ctx) || ctx.workspace
   const refusal = await outsideWorkspace(folder, ctx)
   if (refusal) return fail(refusal)
-  const served = await serve(folder)
+  const served = await serve(folder, ctx.workspace)
   if (served.ok) {
     const { url, root, status } = served
     const previewHint = { kind: 'static' as const, dir: root }

@@ -10,9 +10,9 @@ export type Served =
   /** With an address when the server ran, and its page was not there. */
   | { ok: false; url?: string; error: string }
 
-/** Shows a folder or a file in the preview. Nothing stays that doesn't answer. */
-export async function serve(path: string): Promise<Served> {
-  const started = await staticStart(path)
+/** Shows a folder or a file in the preview, with what it uses of its workspace. Nothing stays that doesn't answer. */
+export async function serve(path: string, workspace?: string): Promise<Served> {
+  const started = await staticStart(path, { workspace })
   if (!started.ok) return started
   const { url, root } = started
   const answer = await verifyPreviewUrl(url)

@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { Reply } from '../../../../shared/bridge/member.ts'
 import type { PreviewStatus } from '../../../../shared/workspace/preview.ts'
+import { foldersAbove } from '../../files/foldersUp.ts'
 import { hasFile } from '../contained.ts'
 import { artifactKind, isHtml } from '../fileTypes.ts'
 import { slots, tell } from '../slots.ts'
@@ -14,10 +15,16 @@ import { type Site, siteHandler } from './site.ts'
 
 export type StaticStart = Reply<{ url: string; root: string }>
 
-/** Shows a folder or a single file, in place of what the built-in server has shown until now. */
-export async function staticStart(path: string, preferredPort?: number): Promise<StaticStart> {
+/**
+ * Shows a folder or a single file, in place of what the built-in server has shown until now. A page in a workspace may
+ * use what lies above it there.
+ */
+export async function staticStart(
+  path: string,
+  { workspace, preferredPort }: { workspace?: string | undefined; preferredPort?: number } = {},
+): Promise<StaticStart> {
   const target = resolve(path.trim())
-  const site = siteAt(target)
+  const site = siteAt(target, workspace)
   if (typeof site === 'string') return { ok: false, error: site }
   staticStop()
   const server = createServer(siteHandler(site))
@@ -26,7 +33,7 @@ export async function staticStart(path: string, preferredPort?: number): Promise
     // Another one may have started meanwhile.
     staticStop()
     const url = `http://127.0.0.1:${port}${addressOf(site.entry)}`
-    slots.site = { server, port, url, root: site.root }
+    slots.site = { server, port, url, root: site.root, watched: site.above?.at(-1) ?? site.root }
     syncWatcher()
     tell({ kind: 'static', state: 'ready', url, ws: site.root })
     return { ok: true, url, root: site.root }
@@ -55,16 +62,20 @@ export function staticStatus(): PreviewStatus['static'] {
 const BUILT = ['', 'dist', 'build', 'out', 'public']
 
 /** What is served for a path, or why nothing is. */
-export function siteAt(target: string): Site | string {
+export function siteAt(target: string, workspace = target): Site | string {
   const found = statusOf(target)
   if (!found) return `Directory not found: ${target}`
   if (found.isDirectory()) {
     const folders = BUILT.map((name) => join(target, name))
     const root = folders.find((folder) => hasFile(folder, 'index.html'))
-    return root ? { root, entry: 'index.html' } : { root: target, entry: null }
+    if (!root) return { root: target, entry: null }
+    // What was built stands alone wherever it goes.
+    return { root, entry: 'index.html', above: root === target ? foldersAbove(target, workspace) : [] }
   }
   if (!found.isFile()) return `Not a file or directory: ${target}`
-  if (isHtml(target) || artifactKind(target)) return { root: dirname(target), entry: basename(target) }
+  const own = { root: dirname(target), entry: basename(target) }
+  if (isHtml(target)) return { ...own, above: foldersAbove(own.root, workspace) }
+  if (artifactKind(target)) return own
   return `Not a previewable file: ${target} — supported: .html, pdf, images, audio/video, .md, .txt/.json/.xml/.csv/.log and common code files.`
 }
 

@@ -12,6 +12,8 @@ export interface Site {
   root: string
   /** The file behind "/", and behind every address that the page makes up itself. Without one, folders are listed. */
   entry: string | null
+  /** Where else to look for what a page shares with others, the nearest folder first. */
+  above?: readonly string[]
 }
 
 /** A page of the web whose name leads to this machine would otherwise read the folder. */
@@ -61,7 +63,8 @@ async function sendRaw(response: ServerResponse, root: string, name: string): Pr
   if (!(await sendFile(response, root, name, headers))) sendText(response, 404, 'not found')
 }
 
-async function sendPage(response: ServerResponse, { root, entry }: Site, asked: string): Promise<void> {
+async function sendPage(response: ServerResponse, site: Site, asked: string): Promise<void> {
+  const { root, entry } = site
   const path = tidyPath(asked)
   let name = path === '/' && entry ? entry : path
   if ((await findContained(root, name))?.kind === 'folder') {
@@ -73,10 +76,17 @@ async function sendPage(response: ServerResponse, { root, entry }: Site, asked: 
       return
     }
   }
-  if (await sendPart(response, root, name)) return
+  if ((await sendPart(response, root, name)) || (await sendShared(response, site, path))) return
   const isMadeUp = entry !== null && !extname(path)
   if (isMadeUp && (await sendPart(response, root, entry))) return
   sendText(response, 404, `Varova preview: 404 — ${path}`)
+}
+
+/** The browser asks for "../css/site.css" as "/css/site.css". Hidden files, such as those with keys, are nobody's styles. */
+async function sendShared(response: ServerResponse, { above = [] }: Site, path: string): Promise<boolean> {
+  if (path.includes('/.')) return false
+  for (const folder of above) if (await sendPart(response, folder, path)) return true
+  return false
 }
 
 /** A page never comes out of the browser's store, so that it shows the newest build. */

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { createServer, get } from 'node:http'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -65,6 +65,26 @@ test('a site answers for its pages and what they make up, and for nothing outsid
   expect((await ask(url, '/docs?x=1')).headers.location).toBe('/docs/?x=1')
   expect((await ask(url, '/settings')).headers).toMatchObject({ 'cache-control': 'no-store' })
   expect((await ask(url, '/__varova/raw/index.html')).headers['content-type']).toContain('text/plain')
+})
+
+test('a page finds the styles that it shares with others, and nothing hidden beside them', async () => {
+  const files = {
+    'css/site.css': 'shared',
+    '.env': 'KEY=1',
+    'shop/index.html': 'shop',
+    'dist/index.html': 'built',
+  }
+  write(files)
+  for (const page of ['shop', 'shop/index.html']) {
+    const started = await staticStart(join(folder, page), { workspace: folder })
+    const url = started.ok ? started.url : ''
+    expect(await ask(url, '/css/site.css')).toMatchObject({ status: 200, body: 'shared' })
+    expect((await ask(url, '/.env')).body).not.toContain('KEY')
+    expect((await ask(url, '/orders')).body).toBe('shop')
+  }
+  rmSync(join(folder, 'shop'), { recursive: true })
+  const built = await staticStart(folder, { workspace: folder })
+  expect((await ask(built.ok ? built.url : '', '/css/site.css')).status).toBe(404)
 })
 
 test('a page of the web whose name leads here reads nothing', async () => {

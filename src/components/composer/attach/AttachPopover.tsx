@@ -1,6 +1,5 @@
 import { FileText, History, Image, MessageSquareQuote, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { isAnswered } from '../../../../shared/bridge/unanswered.ts'
 import { isOffered, isThere, runCommand } from '../../../commands/run.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { chooseFiles } from '../../../lib/chooseFile.ts'
@@ -49,7 +48,7 @@ export function AttachPopover({ close }: { close(): void }) {
       icon: <FileText size={14} aria-hidden />,
       act: () => void attach(DOCUMENT_TYPES),
     },
-    isAnswered('promptsList') && {
+    {
       label: 'presets.title',
       icon: <MessageSquareQuote size={14} aria-hidden />,
       act: () => choosePreset(true),

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { useViewOpener } from '../../../hooks/surfaces.ts'
+import { useMcpHealth } from '../../../hooks/useMcpHealth.ts'
 import { usePoll } from '../../../hooks/usePoll.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -15,12 +16,14 @@ export function McpChip() {
   const digits = useNumerals()
   const openMcp = useViewOpener()('mcp')
   const onView = useAppStore((s) => s.rail === 'mcp')
-  const { data, error, reload } = usePoll(async () => figures(await ask('mcpServersGet')), 60_000)
+  const { data, error, reload } = useMcpHealth()
   useEffect(() => {
     if (onView) reload()
   }, [onView, reload])
-  const tools = data?.totalTools
-  if (error || tools === undefined) return null
+  if (error || !Array.isArray(data)) return null
+  // One that is started again keeps its tools, or the figure would jump.
+  const working = data.filter(({ status }) => status === 'up' || status === 'starting')
+  const tools = working.reduce((sum, { toolCount }) => sum + toolCount, 0)
   return (
     <StatusChip
       secondary

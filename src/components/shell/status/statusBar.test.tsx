@@ -48,7 +48,7 @@ test('figures show when they are known, and warn above their limit', async () =>
   fakeBridge.answer({
     appMetrics: () => ({ cpuPercent: 60.4, memoryMB: 411.6 }),
     metricsHonesty: () => ({ falseDone: { claimed: 0, falseDone: 0, rate: 0 } }),
-    mcpServersGet: () => Promise.reject(new Error('no')),
+    mcpHealthGet: () => Promise.reject(new Error('no')),
   })
   render(<StatusBar />)
   await answers()
@@ -57,4 +57,16 @@ test('figures show when they are known, and warn above their limit', async () =>
     className: expect.stringContaining('is-warn'),
   })
   expect(screen.queryByText(/FD|MCP/)).toBeNull()
+})
+
+test('the tools of a server are counted as soon as it is up', async () => {
+  const server = { id: 'a', name: 'A', toolCount: 14, restarts: 0, status: 'up' } as const
+  fakeBridge.answer({ mcpHealthGet: () => [] })
+  render(<StatusBar />)
+  await answers()
+  expect(screen.getByText(/^MCP/).textContent).toBe('MCP tools · 0')
+  fakeBridge.answer({ mcpHealthGet: () => [server, { ...server, id: 'b', status: 'down' }] })
+  fakeBridge.push('onMcpHealth', server)
+  await answers()
+  expect(screen.getByText(/^MCP/).textContent).toBe('MCP tools · 14')
 })

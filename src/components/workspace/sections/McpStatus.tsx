@@ -1,12 +1,9 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
-import { usePoll } from '../../../hooks/usePoll.ts'
+import { useMcpHealth } from '../../../hooks/useMcpHealth.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { bridgeCallOr } from '../../../store/bridge.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Panel, type SectionHead } from './Panel.tsx'
-
-const EVERY_MS = 60_000
 
 /** How the configured MCP servers do. */
 export function McpStatus(head: SectionHead) {
@@ -14,7 +11,7 @@ export function McpStatus(head: SectionHead) {
   const digits = useNumerals()
   const servers = useAppStore((s) => s.settings.mcpServers)
   const setSettings = useAppStore((s) => s.setSettings)
-  const { data } = usePoll(() => bridgeCallOr('mcpHealthGet', []), EVERY_MS)
+  const { data } = useMcpHealth()
   const health = Array.isArray(data) ? data.filter(isRecord) : []
   return (
     <Panel {...head}>

@@ -17,6 +17,7 @@ import type { Run } from '../../run/run.ts'
 import { getSessionGoal } from '../../session/goals.ts'
 import type { Work } from '../fixRound.ts'
 import { withSlashes } from '../taskReport.ts'
+import { judgeSkills } from './skills.ts'
 import type { TestVerdict } from './tests.ts'
 import { verdictOf } from './verdict.ts'
 
@@ -64,6 +65,7 @@ export async function seal({ run, critic }: Work, findings: Findings): Promise<v
     return
   }
   if (verdict === 'proven') bookCost(run)
+  judgeSkills(run, verdict)
 }
 
 const votesOf = ({ tests, fakeTests, mutation }: Findings): ProofGates => ({

@@ -1,4 +1,5 @@
 import { sleepAbortable } from '../../../../../shared/base/async.ts'
+import { parseRecord } from '../../../../../shared/base/parseRecord.ts'
 import { collectText } from '../../../providers/collectText.ts'
 import type { Run } from '../../run/run.ts'
 
@@ -34,3 +35,7 @@ export async function askLearner(run: Run, lesson: Lesson, pauses: readonly numb
     return askLearner(run, lesson, later)
   }
 }
+
+/** The record in a model's answer, whatever it has put around it. */
+export const recordIn = (answer: string): Record<string, unknown> | null =>
+  parseRecord(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1))

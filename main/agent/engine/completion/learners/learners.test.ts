@@ -1,6 +1,7 @@
 import { chmodSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../../../../../shared/session.ts'
 import { type ModelServer, startModelServer, turn } from '../../../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../../test/support/testRun.ts'
@@ -38,11 +39,14 @@ test('the oldest of 60 entries makes room', () => {
   expect(merged).toMatch(/- fact 59\n- new\n$/)
 })
 
+const says = (content: string): ChatMessage => ({ id: '1', role: 'user', content, timestamp: 1 })
+
 /** The end of a run that has written a file and used so many tools. */
 async function finish(answer: string, { toolCalls = 6, workspace = tempFolder() } = {}) {
   server = await startModelServer([turn.text(answer)])
   const { run } = testRun({ url: server.url, workspace })
   run.params.workspace = workspace
+  run.params.messages = [says('Mend it.')]
   run.flags.wrote = true
   run.counters.toolCalls = toolCalls
   for (const name of ['a', 'b', 'c', 'd']) run.evidence.touchedFiles.add(name)

@@ -1,9 +1,10 @@
 import { listEntries, mergeLearnedSection } from '../../../../services/learnedSection.ts'
-import { redactSecrets } from '../../../../services/safety/redact.ts'
 import { updateMemory } from '../../../../services/workspaceMemory.ts'
+import { learnable } from '../../../memory/learnable.ts'
 import type { ProviderMessage } from '../../../providers/types.ts'
 import type { Run } from '../../run/run.ts'
 import { askLearner } from './call.ts'
+import { holdsOutsideWords } from './rows.ts'
 import { transcriptTail } from './tail.ts'
 
 const SYSTEM =
@@ -13,10 +14,12 @@ const MAX_FACTS = 3
 
 /** Writes down what a later run in this workspace would want to know. */
 export async function learnMemoryFacts(run: Run, conversation: readonly ProviderMessage[]): Promise<void> {
-  const tail = transcriptTail(conversation, { messages: 6, chars: 4_000, resultChars: 200 })
+  const rows = holdsOutsideWords(run, conversation) ? 'said' : 'all'
+  const tail = transcriptTail(run, conversation, { messages: 6, chars: 4_000, resultChars: 200, rows })
   if (!tail) return
   const answer = await askLearner(run, { system: SYSTEM, tail, question: QUESTION })
-  // The file is shared with whoever has the project.
-  const facts = listEntries(redactSecrets(answer).split('\n')).slice(0, MAX_FACTS)
+  const facts = listEntries(answer.split('\n'))
+    .slice(0, MAX_FACTS)
+    .flatMap((fact) => learnable(fact) ?? [])
   if (facts.length > 0) await updateMemory(run.workspace, (memory) => mergeLearnedSection(memory, facts))
 }

@@ -1,0 +1,43 @@
+import { messageOf } from '../../../shared/base/messageOf.ts'
+import { logLine } from '../../services/log/log.ts'
+import { renderPlaybookPrompt } from './playbook/prompt.ts'
+import { loadPlaybook } from './playbook/store.ts'
+import { renderDNAPrompt } from './userModel/prompt.ts'
+import { loadDNA } from './userModel/store.ts'
+
+/** What a request says of earlier work. Each is empty while there is nothing to tell. */
+export interface MemoryBlocks {
+  /** Of the user. */
+  dna: string
+  /** Of the folder: its lessons, the snapshot of its work and the facts that were told. */
+  playbook: string
+  /** What people have written down for the agent. */
+  memory: string
+}
+
+const MAX_MEMORY_CHARS = 6000
+
+/** One that fails is left out: they are hints, and a run goes on without. */
+export async function memoryBlocks(
+  workspace: string,
+  memory: string,
+  { withUserModel }: { withUserModel: boolean },
+): Promise<MemoryBlocks> {
+  const [dna, playbook] = await Promise.all([
+    withUserModel ? orNothing('user model', async () => renderDNAPrompt(await loadDNA(workspace))) : '',
+    orNothing('playbook', async () => renderPlaybookPrompt(await loadPlaybook(workspace))),
+  ])
+  if (!memory.trim() || !/cumulative session memory/i.test(playbook)) return { dna, playbook, memory }
+  // A prompt with the snapshot leaves the memory out. What people wrote must not give way to what was guessed.
+  const written = `# Project memory (MEMORY.md)\n${memory.slice(0, MAX_MEMORY_CHARS)}`
+  return { dna, playbook: `${playbook}\n\n${written}`, memory: '' }
+}
+
+async function orNothing(name: string, make: () => Promise<string>): Promise<string> {
+  try {
+    return await make()
+  } catch (error) {
+    logLine('warn', 'memory', `A request goes without the ${name}: ${messageOf(error)}`)
+    return ''
+  }
+}

@@ -1,0 +1,106 @@
+import { lstatSync, mkdirSync, realpathSync, rmSync, statSync } from 'node:fs'
+import { join, parse, resolve } from 'node:path'
+import { writeAtomicSync } from '../../services/files/atomicWrite.ts'
+import { isMissing } from '../../services/files/errorCode.ts'
+import { type FolderFile, readFolderFile } from '../../services/files/folderFile.ts'
+import { type JsonStore, jsonStore, setAside } from '../../services/files/jsonStore.ts'
+import { isInside } from '../../services/files/roots.ts'
+
+const MAX_BYTES = 2 * 1024 * 1024
+
+/** The folder that notes may be kept for, as a full path. Empty for what can't be one, or could lead elsewhere. */
+export function workspaceOf(workspace: unknown): string {
+  const given = typeof workspace === 'string' ? workspace.trim() : ''
+  if (!given || given.includes('..') || /^[\\/]{2}/.test(given)) return ''
+  const path = resolve(given)
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder of ours has one
+  const odd = /[<>:"|?*\u0000-\u001f]/.test(path.replace(/^[a-z]:/i, ''))
+  return odd || path === parse(path).root ? '' : path
+}
+
+/**
+ * A record that we keep in the `.varova` of a workspace. Reading never fails; whatever is no file of that folder is not
+ * there. A change fails when the file can't be written, or would land elsewhere.
+ */
+export function folderStore<T>(
+  workspace: string,
+  name: string,
+  parse: (raw: unknown) => T | null,
+  empty: () => T,
+): JsonStore<T> {
+  return {
+    read: () => (noteFile(workspace, name, 1) === null ? empty() : storeAt(placeOf(workspace, name)).read()),
+    change: (step) => storeAt(placeToWrite(workspace, name)).change(step),
+  }
+  function storeAt(path: string): JsonStore<T> {
+    return jsonStore(() => path, parse, empty)
+  }
+}
+
+/** A learned text in the `.varova` of a workspace. Null when there is none. */
+export const readNote = (workspace: string, name: string): string | null =>
+  noteFile(workspace, name)?.bytes.toString('utf8') ?? null
+
+function noteFile(workspace: string, name: string, bytes = MAX_BYTES): FolderFile | null {
+  const folder = workspaceOf(workspace)
+  const file = folder ? readFolderFile(folder, join('.varova', name), bytes) : null
+  return file && file.size <= MAX_BYTES ? file : null
+}
+
+export function writeNote(workspace: string, name: string, text: string): void {
+  writeAtomicSync(placeToWrite(workspace, name), text)
+}
+
+/** Fails when the file stays. One that is missing is gone already. */
+export function removeNote(workspace: string, name: string): void {
+  try {
+    // A link goes, not what it leads to.
+    rmSync(placeOf(workspace, name, false), { force: true })
+  } catch (error) {
+    if (!isMissing(error)) throw error
+  }
+}
+
+function placeToWrite(workspace: string, name: string): string {
+  const folder = workspaceOf(workspace)
+  if (!folder) throw new Error('This folder keeps no notes.')
+  const home = join(realpathSync(folder), '.varova')
+  mkdirSync(home, { recursive: true })
+  keepOutOfCommits(folder)
+  const path = placeOf(folder, name)
+  // Larger than what we read: the next write would destroy what nobody has seen.
+  if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) > MAX_BYTES) setAside(path)
+  return path
+}
+
+/** Where a note really lies. The folder may be somebody else's work, and a link in it lead anywhere. */
+function placeOf(workspace: string, name: string, follow = true): string {
+  const folder = realpathSync(workspaceOf(workspace))
+  const path = join(realpathSync(join(folder, '.varova')), name)
+  const found = lstatSync(path, { throwIfNoEntry: false })
+  const place = found && follow ? realpathSync(path) : path
+  const isOurs = isInside(folder, place) && (!found || !follow || statSync(place).isFile())
+  if (!isOurs) throw new Error(`.varova/${name} is no file of the workspace`)
+  return place
+}
+
+/** What is learned of the user is nobody else's. Rules, skills, flows and commands are the project's. */
+const LEARNED = [
+  '/.gitignore',
+  '/dna.json',
+  '/continuity.json',
+  '/memory-*.json',
+  '/playbook*.json',
+  '/PLAYBOOK.md',
+  '/skills-trusted',
+  '/*.bad',
+]
+
+/** Whoever wants to share a playbook takes its line out, and it stays out. */
+function keepOutOfCommits(folder: string): void {
+  const text = readNote(folder, '.gitignore') ?? ''
+  const lines = text.split(/\r?\n/)
+  if (LEARNED.some((line) => lines.includes(line))) return
+  const before = text && !text.endsWith('\n') ? `${text}\n` : text
+  writeAtomicSync(placeOf(folder, '.gitignore'), `${before}${LEARNED.join('\n')}\n`)
+}

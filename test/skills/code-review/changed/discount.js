@@ -1,0 +1,2 @@
+/** What a customer saves, in percent. */
+export const discountFor = (customer) => (customer.orders > 10 ? 10 : 0)

@@ -1,0 +1,7 @@
+export function greeting(name) {
+  if (name) {
+    return `Hello ${name}`
+  } else {
+    return 'Hello'
+  }
+}

@@ -1,0 +1,3 @@
+import { discountFor } from './discount.js'
+
+export const total = (price, customer) => price - price * discountFor(customer)

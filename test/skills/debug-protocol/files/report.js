@@ -1,0 +1,3 @@
+import { totalOf } from './totals.js'
+
+console.log(`Sold for ${totalOf('sales.csv').toFixed(2)} euros`)
