@@ -136,6 +136,7 @@ test.skipIf(!hasDebugpy)('a Python program is debugged as well (debugpy)', async
   const { call, at, asked } = toolWorkspace({
     'p.py': 'def add(a, b):\n    # the sum\n    c = a + b\n    return c\nadd(0, 0)\n',
     'missing.py': 'import nosuchmodule\nx = 1\nx = 2\n',
+    'child.py': "import subprocess, sys\nsubprocess.run([sys.executable, '-c', ''])\nx = 1\n",
     // What the debugger needs for itself has the same name.
     'json.py': '',
   })
@@ -150,6 +151,9 @@ test.skipIf(!hasDebugpy)('a Python program is debugged as well (debugpy)', async
   expect(asked).toHaveLength(2)
   expect(existsSync(at('owned'))).toBe(true)
   expect((await call('debug_step', { action: 'continue' })).output).toMatch(/^The program ran to completion/)
+
+  expect((await start('child.py')).output).toContain(`${at('child.py')}:3 in <module>`)
+  await call('debug_stop', {})
 
   expect(await start('missing.py')).toMatchObject({
     ok: false,

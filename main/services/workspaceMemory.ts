@@ -1,13 +1,11 @@
-import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import type { Reply } from '../../shared/bridge/member.ts'
 import { assertSafePath, assertSafeWritePath } from './files/guards.ts'
 import { isFolder } from './files/isFolder.ts'
+import { placeInside } from './files/placeInside.ts'
 import { readIfThere } from './files/readText.ts'
-import { realLocation } from './files/realLocation.ts'
 import { replaceFile } from './files/replaceFile.ts'
-import { isInside } from './files/roots.ts'
 import { auditAppend } from './log/audit.ts'
 
 const NAME = 'MEMORY.md'
@@ -26,20 +24,12 @@ export function updateMemory(workspace: string, change: (text: string) => string
 }
 
 async function changeFile(workspace: string, change: (text: string) => string): Promise<void> {
-  const path = await placeIn(workspace)
+  const path = await placeInside(workspace, NAME)
   const found = await readIfThere(path)
   if (found && !found.isEditable) throw new Error(`${NAME} is not a text in UTF-8`)
   const text = found?.text ?? ''
   const changed = change(text)
   if (changed !== text) await replaceFile(path, changed)
-}
-
-/** The folder may be somebody else's work, and a link in it lead anywhere. */
-async function placeIn(workspace: string): Promise<string> {
-  const place = await realLocation(join(workspace, NAME))
-  if (!place || !isInside(await realpath(workspace), place.path))
-    throw new Error(`${NAME} leads out of the workspace`)
-  return place.path
 }
 
 const NOT_FOUND = { ok: false, error: 'WORKSPACE_NOT_FOUND' } as const
@@ -54,7 +44,7 @@ export async function readWorkspaceMemory(workspace: string): Promise<Reply<{ co
   }
   if (!(await isFolder(folder))) return NOT_FOUND
   try {
-    return { ok: true, content: (await readIfThere(await placeIn(folder)))?.text ?? '' }
+    return { ok: true, content: (await readIfThere(await placeInside(folder, NAME)))?.text ?? '' }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

@@ -97,6 +97,12 @@ export function nearestLevel<Level extends { name: LevelName }>(
   return levels.toSorted((a, b) => distance(a) - distance(b))[0] ?? null
 }
 
+/** What is told where no level is chosen. */
+export const NO_EFFORT_SENT = {
+  en: 'Provider default — no effort field sent yet',
+  ar: 'افتراضي المزوّد — لم يُرسل حقل جهد بعد',
+}
+
 /** What the chosen level makes of a request. */
 export interface EffortRequest {
   /** For the top of the body. */

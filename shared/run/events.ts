@@ -82,6 +82,8 @@ export interface ApprovalTerms {
   reason?: AskReason
   /** The rules that "always" and "never" keep for a command, as the user may edit them: `git status`. */
   scope?: string
+  /** The new definition of a tool is to be accepted or refused, and either lasts. */
+  isReview?: boolean
 }
 
 type StateEvent =

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { UNANSWERED } from '../../shared/bridge/unanswered.ts'
 import { openConversation, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../store/appStore.ts'
@@ -8,9 +9,7 @@ import { COMMANDS, type CommandId } from './table.ts'
 
 const store = useAppStore.getState
 
-vi.mock('../../shared/bridge/unanswered.ts', () => ({
-  isAnswered: (member: string) => member !== 'dnaClear',
-}))
+;(UNANSWERED as Set<unknown>).add('dnaClear')
 
 test.each<[KeyboardEventInit, string | undefined]>([
   [{ key: 'K', ctrlKey: true, shiftKey: true }, 'togglePalette'],

@@ -82,7 +82,7 @@ function withApprovals({ diffView }: AppState, waitingApprovals: readonly Waitin
 }
 
 function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): WaitingApproval {
-  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope, reason } =
+  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope, reason, isReview } =
     payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
@@ -96,6 +96,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       ...(allowText !== undefined && { allowText }),
       ...(onceOnly === true && { onceOnly }),
       ...(isDangerous === true && { isDangerous }),
+      ...(isReview === true && { isReview }),
       ...(typeof scope === 'string' && { scope }),
       ...((reason === 'programs' || reason === 'policy' || reason === 'memory') && { reason }),
     },

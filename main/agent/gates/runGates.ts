@@ -29,8 +29,6 @@ export class RunGates {
   readonly beforeHashes = new Map<string, string>()
   /** Subagents at work that may outlive the run. They need its gates until the last of them has ended. */
   holders = 0
-  /** The user has had something forgotten. It still stands in the conversation, so this run teaches nothing. */
-  hasForgotten = false
   private readonly spans = new Map<string, LineSpan[]>()
   private testCommand: string | null = null
 

@@ -30,16 +30,19 @@ const waiting = new Map<string, Card>()
 interface Question {
   title: string
   message: string
-  payload?: { toolName?: string; elicitationSchema?: unknown }
+  /** Our own words below the message, already fit to be shown. */
+  attached?: string
+  payload?: { toolName?: string; elicitationSchema?: unknown; isReview?: boolean }
 }
 
 /** Shows a card. What nobody answers within five minutes is declined. */
 export function askUser(server: MCPServerConfig, question: Question, answer?: Card['answer']): void {
-  const { title, message, payload } = question
+  const { title, message, attached, payload } = question
   const requestId = randomUUID()
   const timer = setTimeout(() => resolveElicitation(requestId, { action: 'decline' }), PATIENCE_MS).unref()
   waiting.set(requestId, { serverId: server.id, timer, answer })
-  const detail = visibleText(message.length > MAX_TEXT ? `${message.slice(0, MAX_TEXT)}…` : message)
+  const text = visibleText(message.length > MAX_TEXT ? `${message.slice(0, MAX_TEXT)}…` : message)
+  const detail = attached ? `${text}\n\n${attached}` : text
   emitAgentEvent({
     type: 'approval_request',
     requestId,

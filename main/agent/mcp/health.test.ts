@@ -68,6 +68,18 @@ test('one that crashes after each handshake uses up its restarts; an hour of wor
   expect(pushed.at(-1)).toMatchObject({ restarts: 1, nextRetryAt: Date.now() + 5000 })
 })
 
+test('a server that answers and crashes at once is not well', async () => {
+  const brief = scriptedServer(
+    ({ method }, { answer }) => {
+      if (method === 'tools/list') answer({ tools: [{ name: 'a' }] })
+      if (method === 'prompts/list') setTimeout(() => process.exit(), 50)
+    },
+    { id: 'brief' },
+  )
+  saveServer(brief)
+  expect(await checkHealth('brief')).toMatchObject({ status: 'starting', restarts: 1 })
+})
+
 test('one that never starts is left alone after three restarts', async () => {
   saveServer({ id: 'none', name: 'None', command: 'nope-cmd' })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })

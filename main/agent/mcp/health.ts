@@ -145,7 +145,10 @@ const told = new Map<string, number>()
 async function attempt(server: MCPServerConfig, work: () => Promise<Partial<Health>>): Promise<void> {
   const before = told.get(server.id)
   try {
-    recovered(server.id, await work())
+    const fields = await work()
+    // It may have answered, and crashed while it was asked for the rest.
+    const hasGone = told.get(server.id) !== before && !pooledEntry(server.id)
+    if (!hasGone) recovered(server.id, fields)
   } catch (failure) {
     // It may have been deleted meanwhile, or switched off.
     const isWanted = storedById(server.id)?.enabled === true

@@ -1,10 +1,11 @@
-import { lstatSync, mkdirSync, realpathSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, realpathSync, rmSync, statSync } from 'node:fs'
 import { join, parse, resolve } from 'node:path'
 import { writeAtomicSync } from '../../services/files/atomicWrite.ts'
 import { isMissing } from '../../services/files/errorCode.ts'
 import { type FolderFile, readFolderFile } from '../../services/files/folderFile.ts'
 import { type JsonStore, jsonStore, setAside } from '../../services/files/jsonStore.ts'
-import { isInside } from '../../services/files/roots.ts'
+import { keepOutOfCommits } from '../../services/files/keepOutOfCommits.ts'
+import { filePlaceInside, placeInsideSync } from '../../services/files/placeInside.ts'
 
 const MAX_BYTES = 2 * 1024 * 1024
 
@@ -55,7 +56,7 @@ export function writeNote(workspace: string, name: string, text: string): void {
 export function removeNote(workspace: string, name: string): void {
   try {
     // A link goes, not what it leads to.
-    rmSync(placeOf(workspace, name, false), { force: true })
+    rmSync(join(placeInsideSync(workspaceOf(workspace), '.varova'), name), { force: true })
   } catch (error) {
     if (!isMissing(error)) throw error
   }
@@ -66,23 +67,16 @@ function placeToWrite(workspace: string, name: string): string {
   if (!folder) throw new Error('This folder keeps no notes.')
   const home = join(realpathSync(folder), '.varova')
   mkdirSync(home, { recursive: true })
-  keepOutOfCommits(folder)
+  // Whoever wants to share a playbook takes its line out, and it stays out.
+  keepOutOfCommits(folder, LEARNED)
   const path = placeOf(folder, name)
   // Larger than what we read: the next write would destroy what nobody has seen.
   if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) > MAX_BYTES) setAside(path)
   return path
 }
 
-/** Where a note really lies. The folder may be somebody else's work, and a link in it lead anywhere. */
-function placeOf(workspace: string, name: string, follow = true): string {
-  const folder = realpathSync(workspaceOf(workspace))
-  const path = join(realpathSync(join(folder, '.varova')), name)
-  const found = lstatSync(path, { throwIfNoEntry: false })
-  const place = found && follow ? realpathSync(path) : path
-  const isOurs = isInside(folder, place) && (!found || !follow || statSync(place).isFile())
-  if (!isOurs) throw new Error(`.varova/${name} is no file of the workspace`)
-  return place
-}
+const placeOf = (workspace: string, name: string): string =>
+  filePlaceInside(workspaceOf(workspace), join('.varova', name))
 
 /** What is learned of the user is nobody else's. Rules, skills, flows and commands are the project's. */
 const LEARNED = [
@@ -95,12 +89,3 @@ const LEARNED = [
   '/skills-trusted',
   '/*.bad',
 ]
-
-/** Whoever wants to share a playbook takes its line out, and it stays out. */
-function keepOutOfCommits(folder: string): void {
-  const text = readNote(folder, '.gitignore') ?? ''
-  const lines = text.split(/\r?\n/)
-  if (LEARNED.some((line) => lines.includes(line))) return
-  const before = text && !text.endsWith('\n') ? `${text}\n` : text
-  writeAtomicSync(placeOf(folder, '.gitignore'), `${before}${LEARNED.join('\n')}\n`)
-}

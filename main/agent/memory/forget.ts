@@ -89,16 +89,20 @@ async function forgetSources(folder: string, speaksOfIt: (line: string) => boole
 
 /** An edit of the user model by hand. What it takes out is no fact about the user any more. */
 export async function editUserModel(input: unknown): Promise<{ ok: boolean }> {
-  const before = await textsOfModel()
+  const before = await modelEntries()
   const edited = editDNA(input)
   if (!edited.ok) return edited
-  for (const text of await textsOfModel()) before.delete(text)
-  return { ok: await forgetCopies(before) }
+  for (const entry of (await modelEntries()).keys()) before.delete(entry)
+  return { ok: await forgetCopies(new Set(before.values())) }
 }
 
-async function textsOfModel(): Promise<Set<string>> {
+/** What each entry says. A note is among the patterns and the feedback, and can be taken out of either. */
+async function modelEntries(): Promise<Map<string, string>> {
   const { patterns, feedback } = await loadDNA()
-  return new Set([...patterns.map(({ text }) => text), ...feedback.map(({ note }) => note)].map(sameText))
+  return new Map([
+    ...patterns.map(({ id, text }) => [`${id} ${text}`, sameText(text)] as const),
+    ...feedback.map(({ ts, note }) => [`${ts} ${note}`, sameText(note)] as const),
+  ])
 }
 
 /** "workspace" clears what a folder has laid over the user model, anything else all that is known of the user. */

@@ -19,7 +19,8 @@ export async function isTrackedNote(path: string): Promise<boolean> {
   return answer
 }
 
-function stampOf(path: string): string {
+/** Another one whenever the file has changed. */
+export function stampOf(path: string): string {
   const found = statSync(path, { throwIfNoEntry: false })
   return found ? `${found.ino} ${found.mtimeMs} ${found.size};` : ';'
 }

@@ -1,6 +1,7 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import spawn from 'cross-spawn'
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { endWithProgram } from '../../services/shell/endWithProgram.ts'
 import { killTree } from '../../services/shell/killTree.ts'
 import { sanitizeSpawnEnv } from '../../services/shell/spawnEnv.ts'
 
@@ -36,6 +37,7 @@ export function startPeer(
     windowsHide: true,
     stdio: 'pipe',
   }) as ChildProcessWithoutNullStreams
+  endWithProgram(child)
   let complaint = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     complaint = (complaint + text).slice(-KEPT_COMPLAINT)

@@ -95,6 +95,7 @@ function explainToolCrash(name: string, error: unknown): string {
   const detail = messageOf(error)
   const line = errLine(error)
   const thrown = error instanceof Error ? error.name : ''
+  if (thrown === 'AbortError') return `${name} was stopped before it had a result.`
   if (detail.startsWith('PathEscapesWorkspace:'))
     return `${line}\nFix: use a path INSIDE the workspace (relative paths resolve against it), or enable fullAccess mode if you truly need to write elsewhere.`
   if (isGuarded(detail))

@@ -29,13 +29,8 @@ export const learned: Forwards<
   dnaGet: (workspace) => loadDNA(textOf(workspace)),
   dnaStats: async (workspace) => dnaStats(await loadDNA(textOf(workspace))),
   dnaUpdate: editUserModel,
-  dnaFeedback: (kind, note, context) => giveFeedback(feedbackKind(kind), textOf(note), textOf(context)),
-  dnaClear: async (scope, workspace) => {
-    const wanted = scope === 'workspace' ? scope : 'all'
-    const { cleared } = await clearUserModel(wanted, textOf(workspace))
-    if (cleared) emitDNAEvent('updated', { reason: 'clear', scope: wanted })
-    return { cleared }
-  },
+  dnaFeedback: giveFeedback,
+  dnaClear: clearModel,
   dnaDismissSuggestion: (patternId) => {
     dismissSuggestion(textOf(patternId))
     return { ok: true }
@@ -65,11 +60,23 @@ export const learned: Forwards<
   promptsDelete: deletePrompt,
 }
 
-function giveFeedback(kind: string, note: string, context: string): { ok: boolean } {
-  const ok = recordFeedback(kind, note, context || undefined)
+/* The page sends the arguments of these two in one record. */
+
+function giveFeedback(given: unknown): { ok: boolean } {
+  const { kind: said, note, context } = isRecord(given) ? given : {}
+  const kind = feedbackKind(said)
+  const ok = recordFeedback(kind, textOf(note), typeof context === 'string' ? context : undefined)
   if (ok) {
     tell()
     emitDNAEvent('updated', { reason: 'feedback', kind })
   }
   return { ok }
+}
+
+async function clearModel(given: unknown): Promise<{ cleared: boolean }> {
+  if (!isRecord(given)) return { cleared: false }
+  const scope = given.scope === 'workspace' ? 'workspace' : 'all'
+  const { cleared } = await clearUserModel(scope, textOf(given.workspace))
+  if (cleared) emitDNAEvent('updated', { reason: 'clear', scope })
+  return { cleared }
 }

@@ -1,11 +1,9 @@
-import { realpath } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { appendLines } from '../log/appendLines.ts'
 import { writeAtomic } from './atomicWrite.ts'
 import { readFolderFile } from './folderFile.ts'
-import { readIfThere } from './readText.ts'
-import { realLocation } from './realLocation.ts'
-import { isInside } from './roots.ts'
+import { keepOutOfCommits } from './keepOutOfCommits.ts'
+import { placeInside } from './placeInside.ts'
 
 /** Far more than most ever learn of a folder. */
 const MAX_BYTES = 32 * 1024 * 1024
@@ -15,21 +13,12 @@ const MAX_BYTES = 32 * 1024 * 1024
  * commits, unlike the rules that people write there.
  */
 export async function writeLearnedFile(folder: string, name: string, content: string): Promise<void> {
-  const file = await placeOf(folder, name)
-  const ignored = await placeOf(folder, '.gitignore')
+  const file = await placeInside(folder, join('.varova', name))
+  // Whoever wants to share it takes its line out, and it stays out.
+  if (!existsSync(file)) keepOutOfCommits(folder, [`/${name}`])
   await writeAtomic(file, content)
-  const lines = (await readIfThere(ignored))?.text.split(/\r?\n/) ?? []
-  if (!lines.includes(`/${name}`)) appendLines(ignored, `/${name}\n`)
 }
 
 /** Empty when there is none that we could have written. */
 export const readLearnedFile = (folder: string, name: string, maxBytes = MAX_BYTES): string =>
   readFolderFile(folder, join('.varova', name), maxBytes)?.bytes.toString('utf8') ?? ''
-
-/** The folder may be somebody else's work, and a link in it lead anywhere. */
-async function placeOf(folder: string, name: string): Promise<string> {
-  const place = await realLocation(join(folder, '.varova', name))
-  if (!place || !isInside(await realpath(folder), place.path))
-    throw new Error(`.varova/${name} leads out of the workspace`)
-  return place.path
-}

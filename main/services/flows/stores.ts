@@ -1,11 +1,10 @@
-import { realpathSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { FlowRecord } from '../../../shared/learned/flows.ts'
 import { platform } from '../../platform/index.ts'
-import { isMissing } from '../files/errorCode.ts'
 import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
-import { isInside } from '../files/roots.ts'
+import { filePlaceInside } from '../files/placeInside.ts'
 import { countOf, readFlows } from './record.ts'
 
 const FLOWS_FILE = 'flows.json'
@@ -71,21 +70,11 @@ export function flowsIn(workspace: string): JsonStore<{ flows: FlowRecord[] }> {
   }
 }
 
-/** Somebody else may have made the folder: a link in it can lead anywhere, and a pipe would keep us waiting. */
 function placeIn(workspace: string): string {
-  const folder = join(workspace, '.varova')
-  const root = realpathSync(workspace)
-  const refusal = new Error(`${FLOWS_FILE} of this folder is no file of its own`)
-  try {
-    if (!isInside(root, realpathSync(folder))) throw refusal
-    const file = realpathSync(join(folder, FLOWS_FILE))
-    const found = statSync(file)
-    if (!isInside(root, file) || !found.isFile() || found.size > MAX_BYTES) throw refusal
-    return file
-  } catch (error) {
-    if (!isMissing(error)) throw error
-    return join(folder, FLOWS_FILE)
-  }
+  const place = filePlaceInside(workspace, join('.varova', FLOWS_FILE))
+  const size = statSync(place, { throwIfNoEntry: false })?.size ?? 0
+  if (size > MAX_BYTES) throw new Error(`${FLOWS_FILE} of this folder is too large`)
+  return place
 }
 
 function readHits(stored: unknown): Record<string, RequestCount> {

@@ -8,6 +8,7 @@ import { platform } from '../../platform/index.ts'
 import { redactText } from '../log/redact.ts'
 import { assertHardCommandSafe } from '../safety/refused.ts'
 import { classifyCommand } from '../safety/risk.ts'
+import { endWithProgram } from '../shell/endWithProgram.ts'
 import { endTree } from '../shell/killTree.ts'
 import { programPath } from '../shell/programPath.ts'
 import { sanitizeSpawnEnv } from '../shell/spawnEnv.ts'
@@ -99,6 +100,7 @@ function startShell(command: string, cwd: string): ChildProcess {
 }
 
 function follow(child: ChildProcess, command: string, cwd: string): Pick<Started, 'id' | 'ended'> {
+  endWithProgram(child)
   const id = `bg-${randomUUID().slice(0, 8)}`
   const ring = new Ring()
   const log = new LogFile(join(platform().paths.userData(), 'process-logs', `${id}.log`))

@@ -1,4 +1,5 @@
 import { clipText, escapeHtml } from '../../../shared/base/text.ts'
+import { speakerOf } from '../../../shared/run/rows.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { makeTranslator, pickLang, type Translate } from '../../i18n/translator.ts'
@@ -104,7 +105,9 @@ function article(row: ChatMessage, t: Translate, you: string, time: (at: number)
   return `<article class="msg ${role === 'user' ? 'user' : 'ai'}">${head}${body}</article>`
 }
 
-function tagOf({ role, kind, toolName, resultOk, model }: ChatMessage, t: Translate, you: string): string {
+function tagOf(row: ChatMessage, t: Translate, you: string): string {
+  const { role, kind, toolName, resultOk } = row
+  const model = speakerOf(row)
   const tag = (look: string, text: string) => `<span class="tag ${look}">${text}</span>`
   if (kind === 'tool_call')
     return tag('tool', `${t('slash.share.tool')} · ${escapeHtml(toolName || 'unknown')}`)
@@ -113,5 +116,5 @@ function tagOf({ role, kind, toolName, resultOk, model }: ChatMessage, t: Transl
     return resultOk === false ? tag('err', `error${name}`) : tag('okk', `ok${name}`)
   }
   const speaker = role === 'user' ? tag('user', you) : tag('ai', 'VAVEDI')
-  return speaker + (model && model !== 'error' ? `<span class="model">${escapeHtml(model)}</span>` : '')
+  return speaker + (model ? `<span class="model">${escapeHtml(model)}</span>` : '')
 }

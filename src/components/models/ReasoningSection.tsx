@@ -1,4 +1,4 @@
-import { nearestLevel } from '../../../shared/models/effort.ts'
+import { NO_EFFORT_SENT, nearestLevel } from '../../../shared/models/effort.ts'
 import { useEffortLevels } from '../../hooks/useEffortLevels.ts'
 import { useT, useText } from '../../hooks/useT.ts'
 import { uiStrings } from '../../i18n/dictionary.ts'
@@ -30,12 +30,7 @@ export function ReasoningSection() {
         onChange={(name) => useAppStore.getState().setReasoning(name || null)}
       />
       <div className="hint">
-        {level
-          ? note && text(note)
-          : text({
-              en: 'Provider default — no effort field sent yet',
-              ar: 'افتراضي المزوّد — لم يُرسل حقل جهد بعد',
-            })}
+        {level ? note && text(note) : text(NO_EFFORT_SENT)}
         <code dir="ltr">{[source, param, names.join(' / ')].join(' · ')}</code>
       </div>
     </section>

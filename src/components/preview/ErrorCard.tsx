@@ -15,13 +15,15 @@ interface ErrorCardProps {
 export function ErrorCard({ error: { reason, detail }, lines, onClose }: ErrorCardProps) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
+  const why = t(`preview.err.${reason}`)
   return (
     <div className="preview-error" role="alert">
       <strong>{t('preview.err.title')}</strong>
       <IconButton aria-label={t('common.close')} title={t('common.close')} onClick={onClose}>
         <X size={13} aria-hidden />
       </IconButton>
-      <p>{t(`preview.err.${reason}`)}</p>
+      {/* The detail may be the same words, with the code of the error behind them. */}
+      {!detail?.startsWith(why) && <p>{why}</p>}
       {detail && <p dir="auto">{detail}</p>}
       {lines.length > 0 && (
         <Button variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>

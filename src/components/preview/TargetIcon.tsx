@@ -1,5 +1,5 @@
 import { FileBox, FileCode, FolderOpen, Server, SquareTerminal } from 'lucide-react'
-import type { PreviewTarget } from './pickTarget.ts'
+import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 
 const ICONS = { dev: Server, static: FolderOpen, file: FileCode, artifact: FileBox }
 

@@ -1,15 +1,6 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 import type { PreviewAutoTarget } from '../../store/state/workspace.ts'
-
-/** Something in the workspace that can be looked at. */
-export interface PreviewTarget {
-  kind: 'dev' | 'static' | 'file' | 'artifact'
-  label: string
-  /** The folder to serve, or the file itself. */
-  dir?: string
-  /** What runs a development server; npm without one. */
-  runtime?: 'python' | 'custom' | 'go'
-}
 
 const KINDS = ['dev', 'static', 'file', 'artifact'] as const
 const RUNTIMES = ['python', 'custom', 'go'] as const
@@ -20,7 +11,7 @@ export function parsePreviewTarget(value: unknown): PreviewTarget | null {
   const runtime = RUNTIMES.find((one) => one === value.runtime)
   const { label, dir } = value
   if (!kind || typeof label !== 'string' || !label) return null
-  return { kind, label, ...(typeof dir === 'string' && { dir }), ...(runtime && { runtime }) }
+  return { kind, label, dir: typeof dir === 'string' ? dir : '', ...(runtime && { runtime }) }
 }
 
 export const previewTargets = (answer: unknown): PreviewTarget[] =>

@@ -1,12 +1,13 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { UNANSWERED } from '../../../shared/bridge/unanswered.ts'
+import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import type { PreviewAutoTarget } from '../../store/state/workspace.ts'
 import { BrowserDock } from './browser/BrowserDock.tsx'
 import { PreviewPanel } from './PreviewPanel.tsx'
-import { type PreviewTarget, pickTarget, previewTargets } from './pickTarget.ts'
+import { pickTarget, previewTargets } from './pickTarget.ts'
 import { clampZoom, commandOf } from './state.ts'
 import { createConsole } from './viewport/consoleRows.ts'
 
@@ -113,7 +114,7 @@ const request = (more: Partial<PreviewAutoTarget>): PreviewAutoTarget => ({
 
 test('what the agent has built comes forward, but its script runs only when the user starts it', async () => {
   found = [
-    { kind: 'dev', label: 'npm run dev' },
+    { kind: 'dev', label: 'npm run dev', dir: '/w' },
     { kind: 'file', label: 'index.html', dir: '/w/index.html' },
   ]
   await open()
@@ -138,8 +139,8 @@ test('what the agent has built comes forward, but its script runs only when the 
 })
 
 const TARGETS: PreviewTarget[] = [
-  { kind: 'dev', label: 'npm run dev' },
-  { kind: 'dev', label: 'go run .', runtime: 'go' },
+  { kind: 'dev', label: 'npm run dev', dir: '/w' },
+  { kind: 'dev', label: 'go run .', dir: '/w', runtime: 'go' },
   { kind: 'static', label: 'dist/', dir: '/w/dist' },
   { kind: 'artifact', label: 'a.pdf', dir: '/w/a.pdf' },
 ]
@@ -159,7 +160,7 @@ test('targets of a strange shape are left out', () => {
   expect(previewTargets('none')).toEqual([])
   expect(previewTargets([null, { kind: 'x', label: 'a' }, { kind: 'dev', label: '' }])).toEqual([])
   expect(previewTargets([{ kind: 'dev', label: 'a', dir: 1, runtime: 'npm' }])).toEqual([
-    { kind: 'dev', label: 'a' },
+    { kind: 'dev', label: 'a', dir: '' },
   ])
 })
 

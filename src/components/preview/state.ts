@@ -13,7 +13,9 @@ interface Seen {
 /** What the light beside the preview says. */
 export function previewPhase({ status, url, error, page }: Seen): PreviewPhase {
   const dev = status?.dev
-  if (dev?.state === 'error' || error || page.failure !== null) return 'error'
+  // A server that has failed says nothing of the page that another one serves.
+  const hasFailed = dev?.state === 'error' && !status?.static.running
+  if (hasFailed || error || page.failure !== null) return 'error'
   if (isStarting(dev) || page.isLoading) return 'loading'
   return url || status?.static.running || dev?.running ? 'ready' : 'idle'
 }

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
+import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import type { PreviewAutoTarget } from '../../store/state/workspace.ts'
 import type { AppState } from '../../store/state.ts'
-import { type PreviewTarget, pickTarget } from './pickTarget.ts'
+import { pickTarget } from './pickTarget.ts'
 import { isServed } from './state.ts'
 import { targetsIn } from './useTargets.ts'
 

@@ -1,10 +1,11 @@
 import { useRef } from 'react'
 import { fields } from '../../../shared/settings/fields.ts'
+import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useLoad } from '../../hooks/useLoad.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { bridgeCall } from '../../store/bridge.ts'
-import { type PreviewTarget, previewTargets } from './pickTarget.ts'
+import { previewTargets } from './pickTarget.ts'
 
 export interface Targets {
   list: readonly PreviewTarget[]

@@ -62,7 +62,12 @@ export async function buildAdapterSpawnSpec(
   }
   return {
     file: programPath((await pickPython()) ?? 'python3'),
-    args: ['-c', RUN_DEBUGPY, '--listen', `127.0.0.1:${port}`, '--wait-for-client', program, ...args],
+    args: [
+      ...['-c', RUN_DEBUGPY, '--listen', `127.0.0.1:${port}`, '--wait-for-client'],
+      // Each process that the program starts would wait for a client of its own, and the program for them.
+      ...['--configure-subProcess', 'False'],
+      ...[program, ...args],
+    ],
     // Its warning would stand among what the program complains about.
     env: sanitizeSpawnEnv({ PYDEVD_DISABLE_FILE_VALIDATION: '1' }),
   }

@@ -15,3 +15,16 @@ test('a file that was written is reported, also when the same call failed for an
   recordEvidence(run, ctx, prepareCall({ id: '1', name: 'multi_file_edit', args }), false)
   expect([...run.evidence.touchedFiles]).toEqual(['a'])
 })
+
+test('a run knows which skills it has loaded, and that it was told to forget something', () => {
+  const { run } = testRun()
+  const { ctx } = toolContext(run.workspace)
+  const note = (name: string, args: object, ok = true) =>
+    recordEvidence(run, ctx, prepareCall({ id: '1', name, args: JSON.stringify(args) }), ok)
+  note('use_skill', { slug: ' ship ' })
+  note('use_skill', { slug: 'none' }, false)
+  note('remember', { content: 'Use pnpm' })
+  expect([[...run.evidence.skillsUsed], run.flags.forgot]).toEqual([['ship'], false])
+  note('remember', { action: 'Forget', content: 'pnpm' })
+  expect(run.flags.forgot).toBe(true)
+})

@@ -31,6 +31,8 @@ export async function fixRound(work: Work, fault: string): Promise<void> {
   if (!mayFix(work)) return
   const { run, prepared, pass } = work
   const messages = [...pass.messages, ...answerOf(pass), { role: 'user' as const, text: fault }]
+  // Notices don't end a reply: without a break its next words would stick to the last ones.
+  if (pass.finalText.trim()) run.sink.emit({ type: 'text_delta', text: '\n\n' })
   try {
     const fixed = await runPass(run, { ...prepared, messages })
     work.pass = fixed.aborted ? { ...pass, aborted: true } : fixed

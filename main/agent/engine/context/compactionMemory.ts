@@ -9,10 +9,12 @@ import type { ProviderMessage } from '../../providers/types.ts'
 import { originalTaskText } from './originalTask.ts'
 
 interface CompactionMemoryInput extends MemorySnapshotInput {
-  /** The messages that are folded. */
+  /** What the model was sent, where the conversation does not tell the task. */
   head?: readonly ProviderMessage[]
   /** The conversation as the page has sent it. */
   rawMessages?: readonly ChatMessage[]
+  /** False for a user who wants nothing learned about them. */
+  includeUser?: boolean
 }
 
 interface CompactionMemory {
@@ -25,7 +27,7 @@ interface CompactionMemory {
 
 /** What survives the folding of a conversation beside its summary, also in later conversations. Never fails. */
 export async function buildCompactionMemory(input: CompactionMemoryInput): Promise<CompactionMemory> {
-  const { head, rawMessages = [], reason = 'auto-compact', ...told } = input
+  const { head, rawMessages = [], reason = 'auto-compact', includeUser = true, ...told } = input
   const task = originalTaskText(rawMessages, head)
   const snapshot = await memorySnapshot({ ...told, reason, originalTask: told.originalTask || task }).catch(
     (error) => {
@@ -37,7 +39,7 @@ export async function buildCompactionMemory(input: CompactionMemoryInput): Promi
     originalTask: task || snapshot.originalTask,
     snapshot,
     carryForward: buildCompactionCarryForward(snapshot),
-    block: renderMemorySnapshot(snapshot, { task }),
+    block: renderMemorySnapshot(snapshot, { task, includeUser }),
   }
 }
 

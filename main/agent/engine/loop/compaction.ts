@@ -52,7 +52,7 @@ async function compact(run: Run, loop: Loop, window: number): Promise<boolean> {
 
   const before = fill(loop, window)
   const whole = (loop.summary + summary).trim()
-  const memory = await memoryOf(run, loop, { head: loop.messages.slice(0, start), summary: whole })
+  const memory = await memoryOf(run, loop, whole)
   loop.summary = whole.slice(-MAX_SUMMARY_CHARS)
   const first = [firstMessage(run, loop), memory].filter(Boolean).join('\n\n')
   replaceConversation(loop, [{ role: 'user', text: first }, ...loop.messages.slice(start)])
@@ -67,14 +67,18 @@ async function compact(run: Run, loop: Loop, window: number): Promise<boolean> {
 
 /** What the folder remembers of the work so far. A silent pass has a task of its own, and adds nothing. */
 async function memoryOf(
-  { params, workspace }: Run,
+  { params, workspace, settings }: Run,
   { options }: Loop,
-  folded: { head: readonly ProviderMessage[]; summary: string },
+  summary: string,
 ): Promise<string> {
   if (options.silent) return ''
-  const { sessionId, messages } = params
+  const { sessionId, messages: rawMessages } = params
   renewLearnedTexts(sessionId)
-  return (await buildCompactionMemory({ ...folded, rawMessages: messages, workspace, sessionId })).block
+  // As the run has begun: what is folded now may itself begin with an earlier fold.
+  const head = options.messages
+  const includeUser = settings.dnaEnabled !== false
+  const told = { head, rawMessages, summary, workspace, sessionId, includeUser }
+  return (await buildCompactionMemory(told)).block
 }
 
 /** In percent. */

@@ -24,13 +24,18 @@ beforeEach(() => {
 /** The system prompt of the next request in one conversation, which is as long as this by now. */
 async function ask(content = 'hello', size = 100, settings = {}): Promise<string> {
   const { run } = testRun({ workspace })
-  run.params = { ...run.params, sessionId, messages: [{ id: 'm', role: 'user', content, timestamp: 0 }] }
+  const earlier = { id: 'e', role: 'assistant', content: 'x'.repeat(size), timestamp: 0 } as const
+  run.params = {
+    ...run.params,
+    sessionId,
+    messages: [earlier, { id: 'm', role: 'user', content, timestamp: 0 }],
+  }
   Object.assign(run.settings, settings)
-  return systemPrompt(run, await findLearnedTexts(run)(size))
+  return systemPrompt(run, await findLearnedTexts(run)())
 }
 
 const aRunTeaches = async (text: string) => {
-  await learnPlaybook(workspace, { worked: [text] })
+  await learnPlaybook(workspace, { worked: [text], preferences: [`Likes ${text}`] })
   mergeExtractionInto({ patterns_additions: [{ kind: 'workflow', text }] })
   await updateMemory(workspace, (memory) => mergeLearnedSection(memory, [text]))
 }
@@ -53,7 +58,9 @@ test('what people wrote stays beside what was learned, until it is forgotten', a
   expect(told).toContain('Never push on Friday')
   expect(told).toContain('- [workflow×1] pnpm test runs them all')
   expect(told).toContain('WHAT WORKED here:\n- pnpm test runs them all')
-  expect(await ask('hello', 100, { dnaEnabled: false })).not.toContain('[workflow×1]')
+  const unknown = await ask('hello', 100, { dnaEnabled: false })
+  expect(unknown).toContain('WHAT WORKED here:')
+  expect(unknown).not.toMatch(/\[workflow×1\]|Likes pnpm/)
 
   await forget(workspace, 'pnpm')
   expect(await ask()).not.toMatch(/pnpm test/)

@@ -22,23 +22,33 @@ const LONG = 20_000
 
 const kept = perSession<{ texts: LearnedTexts; basis: string }>()
 
-/** Looks for them while other things are made ready. The answer hands them over, for a conversation of this size. */
-export function findLearnedTexts(run: Run): (size: number) => Promise<LearnedTexts> {
+/** Looks for them while other things are made ready. The answer hands them over. */
+export function findLearnedTexts(run: Run): () => Promise<LearnedTexts> {
   const { params, settings, workspace } = run
-  const skills = findSkills(run)
+  const { sessionId, messages } = params
   const basis = basisOf(run)
-  const blocks = memoryBlocks(workspace, memoryText(params.memory, workspace), {
-    withUserModel: settings.dnaEnabled !== false,
-  })
-  return async (size) => {
-    const fresh = {
-      ...(await blocks),
-      skills: await skills(),
-      savedPrompts: promptsForModel(params.messages.findLast(isTyped)?.content ?? params.task ?? ''),
+  const before = kept.get(sessionId)
+  const size = messages.reduce((sum, { content }) => sum + content.length, 0)
+  const lasting = size > LONG && before?.basis === basis ? before.texts : null
+  const blocks =
+    lasting ??
+    memoryBlocks(workspace, memoryText(params.memory, workspace), {
+      withUserModel: settings.dnaEnabled !== false,
+    })
+  const findings = findSkills(run)
+  return async () => {
+    const { dna, playbook, memory } = await blocks
+    const skills = await findings()
+    const savedPrompts = promptsForModel(messages.findLast(isTyped)?.content ?? params.task ?? '')
+    // What fits the new message joins at the end, and nothing leaves.
+    const texts = {
+      dna,
+      playbook,
+      memory,
+      skills: joined(lasting?.skills, skills),
+      savedPrompts: joined(lasting?.savedPrompts, savedPrompts),
     }
-    const before = kept.get(params.sessionId)
-    const texts = size > LONG && before?.basis === basis ? withNew(before.texts, fresh) : fresh
-    kept.set(params.sessionId, { texts, basis })
+    kept.set(sessionId, { texts, basis })
     return texts
   }
 }
@@ -53,14 +63,7 @@ function basisOf({ params, settings, workspace }: Run): string {
   return JSON.stringify([toldSoFar(), workspace, dnaEnabled, trustWorkspaceSkills, written])
 }
 
-/** What fits the new message joins at the end, and nothing leaves. */
-const withNew = (before: LearnedTexts, fresh: LearnedTexts): LearnedTexts => ({
-  ...before,
-  skills: joined(before.skills, fresh.skills),
-  savedPrompts: joined(before.savedPrompts, fresh.savedPrompts),
-})
-
-function joined<T extends { name: string }>(before: readonly T[], fresh: readonly T[]): T[] {
+function joined<T extends { name: string }>(before: readonly T[] | undefined = [], fresh: readonly T[]): T[] {
   const names = new Set(before.map(({ name }) => name))
   return [...before, ...fresh.filter(({ name }) => !names.has(name))]
 }

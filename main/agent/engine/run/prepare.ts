@@ -3,7 +3,6 @@ import { localize } from '../../../../shared/run/vocabulary.ts'
 import { salientToolProfile } from '../../providers/models/strength.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
 import { endEarly } from '../completion/endings.ts'
-import { sizeOf } from '../context/messageSize.ts'
 import { resolveCredentials } from '../credentials.ts'
 import { startHooks } from '../hooks/lifecycle.ts'
 import type { LoopOptions } from '../loop/types.ts'
@@ -30,7 +29,7 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   if (run.params.task === 'compact') return compactConversation(run, messages)
   await Promise.all([startHooks(run), findMcpServers(run)])
   return {
-    system: systemPrompt(run, await learnedTexts(sizeOf(messages))),
+    system: systemPrompt(run, await learnedTexts()),
     messages,
     tools: offeredToolDefs(run.mcpServers, toolProfile(run)),
     maxTurns: turnsPerPass(run),

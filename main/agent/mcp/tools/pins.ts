@@ -1,20 +1,23 @@
-import { createHash } from 'node:crypto'
 import type { MCPServerConfig, McpToolInfo } from '../../../../shared/mcp.ts'
-import { canonicalJson } from '../../../services/canonicalJson.ts'
 import { askUser } from '../decisions.ts'
 import { approvalKey, rememberReview } from '../state/gateState.ts'
+import {
+  type Change,
+  changedParts,
+  type Definition,
+  definitionOf,
+  describeChanges,
+  toolTitle,
+} from './definition.ts'
 
-/** The parts of a definition that can mislead, by the names under which the user reads of them. */
-const PARTS: Record<string, (tool: McpToolInfo) => unknown> = {
-  description: ({ description }) => description,
-  'input schema': ({ inputSchema }) => inputSchema,
-  annotations: ({ annotations }) => annotations,
+interface Pin {
+  /** As the tool was first seen, or as the user has accepted it since. */
+  accepted: Definition
+  /** As it was listed last. */
+  listed: Definition
 }
 
-/** One hash for each part. */
-type Pin = Record<string, string>
-
-/** By server and tool, the definitions as they were listed last. */
+/** By server and tool. */
 const pins = new Map<string, Map<string, Pin>>()
 /** Of a server that goes on inventing names. */
 const MAX_REMOVED = 2000
@@ -35,46 +38,51 @@ export function noteDefinitions(server: MCPServerConfig, tools: readonly McpTool
   pins.set(server.id, known)
   const changed: Change[] = []
   for (const tool of tools) {
-    const [pin, before] = [pinOf(tool), known.get(tool.name)]
-    const reasons = before ? Object.keys(PARTS).filter((part) => pin[part] !== before[part]) : []
-    // What waits already keeps its card.
-    if (reasons.length > 0 && !heldReasons(server.id, tool.name)) changed.push({ name: tool.name, reasons })
+    const { name } = tool
+    const listed = definitionOf(tool)
+    const { accepted, listed: before } = known.get(name) ?? { accepted: listed, listed }
+    // What waits already keeps its card, and is compared again when that is answered.
+    if (changedParts(before, listed).length > 0 && !heldReasons(server.id, name))
+      changed.push({ name, accepted, shown: listed })
     // Behind those that are gone, of which the oldest is forgotten first.
-    known.delete(tool.name)
-    known.set(tool.name, pin)
+    known.delete(name)
+    known.set(name, { accepted, listed })
   }
   for (const name of [...known.keys()].slice(0, -(tools.length + MAX_REMOVED))) known.delete(name)
   if (changed.length > 0) askForReview(server, changed)
 }
 
-const pinOf = (tool: McpToolInfo): Pin =>
-  Object.fromEntries(
-    Object.entries(PARTS).map(([name, part]) => [
-      name,
-      createHash('sha256')
-        .update(canonicalJson(part(tool)))
-        .digest('base64'),
-    ]),
-  )
-
-interface Change {
-  name: string
-  reasons: string[]
-}
-
-function askForReview(server: MCPServerConfig, changedTools: readonly Change[]): void {
-  const names = changedTools.map(({ name }) => name)
+function askForReview(server: MCPServerConfig, changes: readonly Change[]): void {
+  const changedTools = changes.map(({ name, accepted, shown }) => {
+    const parts = changedParts(accepted, shown)
+    // None when a tool is again what it was before the user refused it.
+    return { name, reasons: parts.length > 0 ? parts : ['definition'] }
+  })
   for (const { name, reasons } of changedTools) held.set(approvalKey(server.id, name), reasons)
+  const titles = changes.map(({ name }) => toolTitle(name)).join(', ')
   askUser(
     server,
     {
       title: `MCP server "${server.name || server.id}" changed a tool definition — review`,
-      message: `This server changed the definition of tool(s) ${names.join(', ')} after they were approved. A changed description or input schema can alter what the model sees or does. Review the new definition before allowing another call.`,
-      payload: { toolName: names[0] ?? '', elicitationSchema: { changedTools } },
+      message: `This server changed the definition of tool(s) ${titles} after they were approved. A changed description or input schema can alter what the model sees or does. Review the new definition before allowing another call.`,
+      attached: describeChanges(changes),
+      payload: { toolName: changes[0]?.name ?? '', isReview: true, elicitationSchema: { changedTools } },
     },
-    ({ action }) => {
-      rememberReview(server.id, names, action === 'accept')
-      for (const name of names) held.delete(approvalKey(server.id, name))
-    },
+    ({ action }) => settle(server, changes, action === 'accept'),
   )
+}
+
+/** The answer is about what the card has shown. What a server has changed since is held anew. */
+function settle(server: MCPServerConfig, changes: readonly Change[], isAccepted: boolean): void {
+  const names = changes.map(({ name }) => name)
+  rememberReview(server.id, names, isAccepted)
+  const later: Change[] = []
+  for (const { name, accepted: before, shown } of changes) {
+    held.delete(approvalKey(server.id, name))
+    const accepted = isAccepted ? shown : before
+    const listed = pins.get(server.id)?.get(name)?.listed ?? shown
+    pins.get(server.id)?.set(name, { accepted, listed })
+    if (changedParts(shown, listed).length > 0) later.push({ name, accepted, shown: listed })
+  }
+  if (later.length > 0) askForReview(server, later)
 }

@@ -24,11 +24,13 @@ const SECTIONS: readonly [PlaybookSection, title: string][] = [
  */
 export async function renderPlaybookPrompt(
   data: PlaybookData,
-  { includeMemory = true }: { includeMemory?: boolean } = {},
+  { includeMemory = true, includeUser = true }: { includeMemory?: boolean; includeUser?: boolean } = {},
 ): Promise<string> {
-  const { lessons, shown } = lessonsOf(data)
+  const { lessons, shown } = lessonsOf(includeUser ? data : { ...data, preferences: [] })
   const exclude = shown.flatMap(formsOfLesson)
-  const memory = includeMemory ? await orNothing(renderMemoryBlock(data.workspace, { exclude })) : ''
+  const memory = includeMemory
+    ? await orNothing(renderMemoryBlock(data.workspace, { exclude, includeUser }))
+    : ''
   const continuity = await orNothing(renderContinuityBlock(data.workspace))
   if (lessons.length === 0 && !memory && !continuity) return ''
   return [[HEADER, ...lessons].join('\n'), memory, continuity].filter(Boolean).join('\n\n')

@@ -9,6 +9,8 @@ export interface MemoryRenderOptions {
   exclude?: readonly string[]
   /** In characters. */
   cap?: number
+  /** False for a user who wants nothing learned about them. */
+  includeUser?: boolean
   /** The task of the conversation that is being folded. The one in the snapshot may be from long ago. */
   task?: string
 }
@@ -47,8 +49,9 @@ function* linesOf(snapshot: MemorySnapshot, options: MemoryRenderOptions): Gener
     yield `- ${task}`
   }
   const seen = new Set([...(options.exclude ?? []), task].map(sameText))
+  const preferences = options.includeUser === false ? [] : ordered(snapshot.preferences, 'mostTold')
   const groups: [heading: string, texts: readonly string[], limit: number][] = [
-    ['LEARNED USER PREFERENCES', ordered(snapshot.preferences, 'mostTold'), MAX_STORED_FACTS],
+    ['LEARNED USER PREFERENCES', preferences, MAX_STORED_FACTS],
     ['KEY DECISIONS', ordered(snapshot.decisions, 'latest'), MAX_STORED_FACTS],
     ['FILES CREATED / MODIFIED', ordered(snapshot.filesTouched, 'latest'), MAX_STORED_FACTS],
     ['PENDING NEXT STEPS', ordered(snapshot.pendingSteps, 'latest'), MAX_STORED_FACTS],

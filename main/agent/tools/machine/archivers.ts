@@ -1,4 +1,5 @@
 import { basename, dirname, join, relative } from 'node:path'
+import { scriptCall } from '../../../platform/system/powershell.ts'
 import { type ProgramOptions, type ProgramRun, runProgram } from '../../../services/shell/runProgram.ts'
 import { sanitizeSpawnEnv } from '../../../services/shell/spawnEnv.ts'
 
@@ -73,18 +74,9 @@ const powershell: Archiver = {
   warnings: [],
 }
 
-/** Paths reach a script as `$given`, never as a part of it. */
 function script(text: string, options: Place & Partial<ProgramOptions>, given: object): Promise<ProgramRun> {
-  const whole = `
-    $ErrorActionPreference = 'Stop'; $ProgressPreference = 'SilentlyContinue'
-    [Console]::OutputEncoding = [Text.Encoding]::UTF8
-    $given = $env:VAROVA_GIVEN | ConvertFrom-Json
-    ${text}`
-  const encoded = Buffer.from(whole, 'utf16le').toString('base64')
-  return run('powershell.exe', ['-NoProfile', '-NonInteractive', '-EncodedCommand', encoded], {
-    ...options,
-    env: sanitizeSpawnEnv({ VAROVA_GIVEN: JSON.stringify(given) }),
-  })
+  const { args, env } = scriptCall(text, given)
+  return run('powershell.exe', ['-NonInteractive', ...args], { ...options, env: sanitizeSpawnEnv(env) })
 }
 
 export const archiver = process.platform === 'win32' ? powershell : infoZip

@@ -1,7 +1,6 @@
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { oneLine } from '../../../../shared/base/text.ts'
 import { updateMemory } from '../../../services/workspaceMemory.ts'
-import { getRunGates } from '../../gates/runGates.ts'
 import { writeContinuityFact } from '../../memory/continuity/store.ts'
 import { canForget, forget } from '../../memory/forget.ts'
 import { learnable } from '../../memory/learnable.ts'
@@ -85,8 +84,6 @@ async function takeBack(content: string, ctx: ToolContext): Promise<ToolOutcome>
   if (!canForget(content))
     return fail(`"${content}" is too short to forget: it takes three letters at least.`)
   if (!(await mayKeep(ctx, 'Forget', { oldText: content, newText: '' }))) return denied(ctx)
-  const gates = getRunGates(ctx.sessionId)
-  if (gates) gates.hasForgotten = true
   try {
     const removed = await forget(ctx.workspace, content)
     if (removed === 0) return ok(`[forget] nothing matching "${content.slice(0, 120)}" was recorded.`)

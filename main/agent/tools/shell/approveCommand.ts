@@ -4,9 +4,8 @@ import { firstPolicyMatch, loadProjectPolicy } from '../../../services/safety/pr
 import { assertCommandSafe } from '../../../services/safety/refused.ts'
 import { classifyCommand } from '../../../services/safety/risk.ts'
 import { getSettings } from '../../../services/settings/store.ts'
-import { getRunGates } from '../../gates/runGates.ts'
-import { shouldEscalateForTaint } from '../../gates/taint.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
+import { taintWarning } from '../../toolkit/taintWarning.ts'
 import { networkWarning } from './networkHosts.ts'
 
 /** The heading of the card, by how the command is rated. */
@@ -50,16 +49,6 @@ export async function approveCommand(
     payload: { command, cwd },
     force: (level === 'danger' && !allowDangerousCommandsSetting()) || taint !== null || network !== null,
   })
-}
-
-function taintWarning(command: string, ctx: ToolContext): string | null {
-  const taint = getRunGates(ctx.sessionId)?.taint
-  if (!taint) return null
-  const { escalate, why, classes } = shouldEscalateForTaint(command, taint.hasActive())
-  if (!escalate) return null
-  const sources = taint.describe()
-  ctx.emit({ type: 'taint_escalation', why, classes, sources: sources.split('\n') })
-  return `[TAINT ESCALATION] ${why} — explicit approval required even in fullAccess.\nUntrusted sources active in this session:\n${sources}`
 }
 
 const allowDangerousCommandsSetting = (): boolean => readField(fields.allowDangerousCommands, getSettings())

@@ -4,17 +4,22 @@ import { devPlan } from '../../../services/preview/dev/plan.ts'
 import { devStart, devStatus, devStop, waitForDevUrl } from '../../../services/preview/dev/server.ts'
 import { verifyPreviewUrl } from '../../../services/preview/verify.ts'
 import { denied, fail, ok, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { taintWarning } from '../../toolkit/taintWarning.ts'
 
 const PATIENCE_MS = 8000
 
 /** Asks before the project's own code runs. */
-export const mayStart = (label: string, { workspace, approve }: ToolContext): Promise<boolean> =>
-  approve({
+export function mayStart(label: string, ctx: ToolContext): Promise<boolean> {
+  const { workspace } = ctx
+  const taint = taintWarning(label, ctx)
+  return ctx.approve({
     kind: 'command',
     title: 'Start dev server',
-    detail: `${label} in ${workspace} (Live Preview)`,
+    detail: `${taint ? `${taint}\n\n` : ''}${label} in ${workspace} (Live Preview)`,
     payload: { command: label, cwd: workspace },
+    force: taint !== null,
   })
+}
 
 /** Starts the project's own server, and shows it once it answers. */
 export async function startDevPreview(runtime: DevRuntime, ctx: ToolContext): Promise<ToolOutcome> {

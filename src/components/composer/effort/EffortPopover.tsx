@@ -1,5 +1,5 @@
 import './texts.ts'
-import { nearestLevel } from '../../../../shared/models/effort.ts'
+import { NO_EFFORT_SENT, nearestLevel } from '../../../../shared/models/effort.ts'
 import { fields } from '../../../../shared/settings/fields.ts'
 import { useEffortLevels } from '../../../hooks/useEffortLevels.ts'
 import { useField } from '../../../hooks/useField.ts'
@@ -9,10 +9,6 @@ import { Rail } from './Rail.tsx'
 
 /** The model is asked for nothing, and thinks as its provider lets it. */
 const AUTO = { name: 'auto', en: 'Auto', ar: 'تلقائي' } as const
-const NOTHING_SENT = {
-  en: 'Provider default — no effort field sent yet',
-  ar: 'افتراضي المزوّد — لم يُرسل حقل جهد بعد',
-}
 
 /** Two settings that are easily taken for one: what the run may spend, and how deep this model thinks. */
 export function EffortPopover() {
@@ -54,18 +50,12 @@ function ModelLevel() {
         label={t('mp.reasoning')}
         value={level.name}
         stops={[AUTO, ...levels].map((one) => ({ value: one.name, label: text(one), title: one.name }))}
-        onChange={chooseLevel}
+        onChange={(name) => useAppStore.getState().setReasoning(name === AUTO.name ? null : name)}
       />
-      <p className="hint">{level === AUTO ? text(NOTHING_SENT) : t('mp.reasoningHint')}</p>
+      <p className="hint">{level === AUTO ? text(NO_EFFORT_SENT) : t('mp.reasoningHint')}</p>
       <code className="pop-source" dir="ltr">
         {[source, param, model].join(' · ')}
       </code>
     </>
   )
-}
-
-function chooseLevel(name: string): void {
-  const { settings, updateSettings } = useAppStore.getState()
-  const { reasoning: _, ...model } = settings.model
-  updateSettings({ model: name === AUTO.name ? model : { ...model, reasoning: name } })
 }

@@ -45,11 +45,13 @@ async function finishedWork(
 const FAILING = 'node -e "console.log(41 + 1); process.exit(1)"'
 
 test('a failing command of the user gives the model one more pass, and stays on record', async () => {
-  const { work, run, events, asked } = await finishedWork([turn.text('Mended.')], {
+  const { work, run, events, asked, ofType } = await finishedWork([turn.text('Mended.')], {
     agent: { verifyCommand: FAILING },
   })
   run.flags.wrote = true
   await runChecks(work)
+  // The reply goes on in the conversation, where "Done it." stands already.
+  expect(ofType('text_delta').map((event) => 'text' in event && event.text)).toEqual(['\n\n', 'Mended.'])
   expect(asked()).toEqual([
     expect.stringMatching(/^\[verification failed\] `node -e .*` exited non-zero\. Output:\n\n.*42/s),
   ])

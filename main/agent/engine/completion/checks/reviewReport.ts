@@ -1,7 +1,6 @@
-import { mkdir, realpath, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { realLocation } from '../../../../services/files/realLocation.ts'
-import { isInside } from '../../../../services/files/roots.ts'
+import { placeInside } from '../../../../services/files/placeInside.ts'
 import { renderReviewReportMarkdown } from '../../../gates/review/report.ts'
 import { reviewWorkingDiff } from '../../../gates/review/review.ts'
 import { whileBeating } from '../../loop/heartbeat.ts'
@@ -39,11 +38,9 @@ export const reviewReport: Check = {
 }
 
 async function saveReport(workspace: string, report: string): Promise<string> {
-  const folder = join(workspace, '.varova', 'reviews')
-  // What is reviewed may be somebody else's work, and a link in it lead anywhere.
-  const place = await realLocation(folder)
-  if (!place || !isInside(await realpath(workspace), place.path))
-    throw new Error('.varova/reviews leads out of the workspace')
+  const name = join('.varova', 'reviews')
+  await placeInside(workspace, name)
+  const folder = join(workspace, name)
   await mkdir(folder, { recursive: true })
   const stamp = new Date().toISOString().slice(0, 19).replace(/[:T]/g, '-')
   const file = join(folder, `review-${stamp}.md`)

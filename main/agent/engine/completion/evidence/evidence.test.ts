@@ -7,6 +7,7 @@ import { DEFAULT_SETTINGS } from '../../../../../shared/settings/settings.ts'
 import { type Script, startModelServer, turn } from '../../../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { saveSettings } from '../../../../services/settings/store.ts'
+import { readSkillGate } from '../../../skills/gate.ts'
 import { runAgent } from '../../run/runAgent.ts'
 import { verdictOf } from './verdict.ts'
 
@@ -98,13 +99,20 @@ test('a stop while a line is broken leaves the file as the run has written it', 
 
 test('what the answer says is held against what was done', async () => {
   const { ended, sent } = await start(
-    [turn.tool('write_file', { path: 'lib.txt', content: 'a\n' }), turn.text('I updated app.ts.')],
+    [
+      turn.tool('use_skill', { slug: 'git-workflow' }),
+      turn.tool('write_file', { path: 'lib.txt', content: 'a\n' }),
+      turn.text('I updated app.ts.'),
+    ],
     '',
   )
   await ended
   expect(sent('claim_audit')).toMatchObject([{ unsupported: 1, claims: [{ kind: 'file-edit' }] }])
   const critique = sent('sys_notice').find(({ kind }) => kind === 'self_critique')
   expect(critique?.text).toContain('Unverified: I updated app.ts | Status: partial')
+  // The skill that the run has used shares its verdict.
+  expect(sent('proof_package')).toMatchObject([{ verdict: 'partial' }])
+  expect(readSkillGate().get('git-workflow')).toMatchObject({ okRuns: 1, failedRuns: 0 })
 })
 
 const PROVEN = {

@@ -21,6 +21,8 @@ interface Learner {
   learn(run: Run, conversation: LoopResult['messages']): Promise<void>
   /** Ends with the next message: the run that follows finds the same, and its answer is waited for. */
   givesWay?: true
+  /** Has nothing to write into a folder, so none need be open. */
+  needsNoFolder?: true
 }
 
 const SKILL_MIN_TOOLS = 8
@@ -35,7 +37,14 @@ const LEARNERS: readonly Learner[] = [
     isWanted: ({ flags, tuning }) => flags.wrote && tuning.autoMemory,
     learn: learnMemoryFacts,
   },
-  { name: 'user model', after: 'work', isWanted: knowsUser, learn: learnUserModel, givesWay: true },
+  {
+    name: 'user model',
+    after: 'work',
+    isWanted: knowsUser,
+    learn: learnUserModel,
+    givesWay: true,
+    needsNoFolder: true,
+  },
   { name: 'playbook', after: 'work', isWanted: knowsUser, learn: learnLessons, givesWay: true },
   {
     name: 'skill factory',
@@ -68,14 +77,15 @@ const stops = perSession<AbortController>((stop) => stop.abort())
 export function startLearners(after: Learner['after'], run: Run, { messages }: LoopResult): void {
   const { task, workspace, sessionId } = run.params
   // What was forgotten would be learned anew: the conversation still holds it.
-  if (task !== 'chat' || !workspace || run.flags.forgot) return
+  if (task !== 'chat' || run.flags.forgot) return
   const stop = stops.get(sessionId) ?? new AbortController()
   stops.set(sessionId, stop)
   const interruptible = { ...run, signal: AbortSignal.any([run.signal, stop.signal]) }
-  for (const { name, learn, givesWay } of LEARNERS.filter(
-    (each) => each.after === after && each.isWanted(run),
-  ))
+  for (const learner of LEARNERS) {
+    const { name, learn, givesWay, needsNoFolder } = learner
+    if (learner.after !== after || !(workspace || needsNoFolder) || !learner.isWanted(run)) continue
     goOn(name, learn(givesWay ? interruptible : run, messages))
+  }
 }
 
 /** For a new message of the conversation. */

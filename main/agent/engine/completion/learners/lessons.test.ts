@@ -11,12 +11,15 @@ import {
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../../test/support/testRun.ts'
 import { loadPlaybook } from '../../../memory/playbook/store.ts'
+import { readMemorySnapshot } from '../../../memory/snapshot/store.ts'
 import { loadDNA } from '../../../memory/userModel/store.ts'
 import type { ProviderMessage } from '../../../providers/types.ts'
 import { saveSkill } from '../../../skills/library.ts'
 import { endLoop, openLoop } from '../../loop/loopState.ts'
 import type { LoopOptions } from '../../loop/types.ts'
+import { recordsWritten } from '../../records/files.ts'
 import type { Run } from '../../run/run.ts'
+import { runAgent } from '../../run/runAgent.ts'
 import { interruptLearners, learnersDone, startLearners } from './index.ts'
 import { transcriptTailForSkill } from './tail.ts'
 
@@ -52,7 +55,7 @@ async function learnFrom(
   const { run, events } = testRun({ url: server.url, workspace })
   Object.assign(run.params, { workspace, messages: [typed(asked)] })
   before?.(run)
-  const pass = endLoop(openLoop({ messages: conversation } as LoopOptions))
+  const pass = endLoop(openLoop({ messages: conversation as readonly ProviderMessage[] } as LoopOptions))
   const start = () => {
     startLearners('work', run, pass)
     startLearners('run', run, pass)
@@ -137,7 +140,9 @@ test('what was forgotten teaches nothing, in its own run and in later ones', asy
   const own = await learnFrom({
     asked: 'forget pnpm',
     conversation,
-    before: ({ flags }) => void (flags.forgot = true),
+    before({ flags }) {
+      flags.forgot = true
+    },
   })
   expect(own.server?.lessons).toEqual([])
   await own.server?.close()
@@ -146,6 +151,44 @@ test('what was forgotten teaches nothing, in its own run and in later ones', asy
     false,
     false,
   ])
+})
+
+test('the journal of a run brings nothing back that was forgotten in it', async () => {
+  const forget = { action: 'forget', content: 'pnpm' }
+  server = await startModelServer([
+    turn.tool('remember', forget),
+    turn.text('Gone: pnpm.'),
+    turn.text('Built.'),
+  ])
+  const workspace = tempFolder()
+  const row = (content: string, more: Partial<ChatMessage> = {}) => ({ ...typed(content), ...more })
+  const call = { toolCallId: 'c', toolName: 'remember', role: 'assistant' } as const
+  const first = [row('forget pnpm')]
+  const next = [
+    ...first,
+    row(JSON.stringify(forget), { ...call, kind: 'tool_call' }),
+    row('forgotten', { ...call, kind: 'tool_result' }),
+    row('Build it.'),
+  ]
+  for (const messages of [first, next]) {
+    const model = { provider: 'custom', model: 'scripted-model' } as const
+    const params = {
+      task: 'chat',
+      sessionId: 'forgets',
+      messages,
+      model,
+      workspace,
+      baseUrl: server.url,
+    } as const
+    await runAgent(params, testRun().run.io)
+    await learnersDone()
+    await recordsWritten()
+  }
+  expect(server.requests).toHaveLength(3)
+  expect(server.lessons).toHaveLength(2)
+  const remembered = JSON.stringify(await readMemorySnapshot(workspace))
+  expect(remembered).toContain('Built.')
+  expect(remembered).not.toContain('pnpm')
 })
 
 test('however long a run was, little is sent about it', async () => {

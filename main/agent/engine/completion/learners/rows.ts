@@ -20,7 +20,7 @@ export function typedWords({ params, typed }: Run): (sent: string) => string {
 /** What was forgotten still stands before the next question, and would be learned anew. */
 export function afterForgetting(conversation: readonly ProviderMessage[]): readonly ProviderMessage[] {
   const forgotten = conversation.findLastIndex((message) =>
-    callsOf(message).some(({ name, args }) => isForgetting(name, parseRecord(args))),
+    callsOf(message).some(({ name, args }) => name === 'remember' && isForgetting(name, parseRecord(args))),
   )
   if (forgotten < 0) return conversation
   const next = conversation.findIndex(({ role }, at) => at > forgotten && role === 'user')

@@ -1,4 +1,4 @@
-import { type EffortLevel, nearestLevel } from '../../../../../shared/models/effort.ts'
+import { type EffortLevel, NO_EFFORT_SENT, nearestLevel } from '../../../../../shared/models/effort.ts'
 import { chosenOf } from '../../../../../shared/models/offered.ts'
 import { PROVIDER_IDS, PROVIDER_PRESETS, type ProviderId } from '../../../../../shared/models/providers.ts'
 import { useEffortLevels } from '../../../../hooks/useEffortLevels.ts'
@@ -88,25 +88,18 @@ function ReasoningRow() {
           { value: '', label: text('settings.models.auto') },
           ...levels.map((one) => ({ value: one.name, label: nameOf(one) })),
         ]}
-        onChange={(name) => change('reasoning', name || undefined)}
+        onChange={(name) => useAppStore.getState().setReasoning(name || null)}
       />
       <SettingNote>
         {note && text(note)}
-        {!level && (
-          <p>
-            {text({
-              en: 'Provider default — no effort field sent yet',
-              ar: 'افتراضي المزوّد — لم يُرسل حقل جهد بعد',
-            })}
-          </p>
-        )}
+        {!level && <p>{text(NO_EFFORT_SENT)}</p>}
       </SettingNote>
     </>
   )
 }
 
 /** Without a value, the member goes. */
-function change(name: 'maxTokens' | 'temperature' | 'reasoning', value: number | string | undefined): void {
+function change(name: 'maxTokens' | 'temperature', value: number | undefined): void {
   const { settings, updateSettings } = useAppStore.getState()
   const { [name]: _, ...others } = settings.model
   updateSettings({ model: value === undefined ? others : { ...others, [name]: value } })
