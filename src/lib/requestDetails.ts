@@ -87,6 +87,12 @@ const NOTES: readonly [RegExp, (...groups: string[]) => string][] = [
     /(?<=\n)This installs a global tool on this machine \(one time only\)\.$/,
     () => 'يثبّت هذا أداة عامة على هذا الجهاز (مرة واحدة فقط).',
   ],
+  [
+    /^This server changed the definition of tool\(s\) (.*) after they were approved\. .* before allowing another call\.(?=\n)/,
+    (_, names = '') =>
+      `غيّر هذا الخادم تعريف ما سبق أن وافقت عليه: \u2068${names}\u2069. قد يغيّر الوصف الجديد أو مخطط المدخلات ما يراه النموذج أو ما يفعله. راجع التعريف الجديد قبل السماح باستدعاء آخر.`,
+  ],
+  [/(?<=:\n)\(as it was accepted before\)$/gm, () => '(كما وافقت عليه من قبل)'],
   [/(?<=\n)Reason:(?= .*\n.+$)/, () => 'السبب:'],
   [/(?<=\n)Installs debugpy first:/, () => 'يثبّت debugpy أولاً:'],
   [/(?<=\n)Evaluates at(?= .+:\d+: )/g, () => 'يُنفَّذ عند'],

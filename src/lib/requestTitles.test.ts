@@ -8,6 +8,11 @@ test.each<[Request['kind'], string, string]>([
   ['write', '[subagent] Multi-edit a.ts', '[وكيل فرعي] تعديل ملفات'],
   ['command', 'Start language server: rust', 'تشغيل خادم لغة: rust'],
   ['question', 'سؤال', 'سؤال'],
+  [
+    'mcp_elicitation',
+    'MCP server "طقس" changed a tool definition — review',
+    'غيّر خادم MCP "طقس" تعريف أداة — راجعه',
+  ],
 ])('a %s request called "%s" is "%s" in Arabic', (kind, title, arabic) => {
   expect(requestTitle({ kind, title }, true)).toBe(arabic)
   expect(requestTitle({ kind, title }, false)).toBe(title)

@@ -27,6 +27,12 @@ const TITLES = new Map([
   ['Agent question', 'سؤال من الوكيل'],
 ])
 
+/** The titles that name a server, whose own name could be in any language. */
+const SERVER_TITLES: readonly [RegExp, string][] = [
+  [/^MCP server (".*") changed a tool definition — review$/s, 'غيّر خادم MCP $1 تعريف أداة — راجعه'],
+  [/^MCP server (".*") needs your input$/s, 'خادم MCP $1 يحتاج إلى إجابتك'],
+]
+
 /** For titles that are not in the list. */
 const KINDS = new Map([
   ['write', 'تعديل ملفات'],
@@ -47,6 +53,8 @@ export function requestTitle(
 ): string {
   // The page tells the reason in a line of its own.
   const title = payload?.reason ? asked.replace(/ \([a-z ]+\)$/, '') : asked
+  const ofServer = kind === 'mcp_elicitation' && SERVER_TITLES.find(([english]) => english.test(title))
+  if (isArabic && ofServer) return title.replace(...ofServer)
   if (!isArabic || /\p{Script=Arabic}/u.test(title)) return title
   const plain = title.replace(/^\[subagent\] /, '')
   // What stands behind a colon is a name.

@@ -82,8 +82,19 @@ function withApprovals({ diffView }: AppState, waitingApprovals: readonly Waitin
 }
 
 function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent): WaitingApproval {
-  const { toolName, choices, allowText, path, oldText, newText, onceOnly, isDangerous, scope, reason, isReview } =
-    payload ?? {}
+  const {
+    toolName,
+    choices,
+    allowText,
+    path,
+    oldText,
+    newText,
+    onceOnly,
+    isDangerous,
+    scope,
+    reason,
+    isReview,
+  } = payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
     request: {

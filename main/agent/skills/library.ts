@@ -3,7 +3,7 @@ import { copyFile, lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { OwnSkillScope, SkillScope } from '../../../shared/learned/skills.ts'
 import { readFolderFile } from '../../services/files/folderFile.ts'
-import { realLocation } from '../../services/files/realLocation.ts'
+import { placeInside } from '../../services/files/placeInside.ts'
 import { replaceFile } from '../../services/files/replaceFile.ts'
 import { isInside } from '../../services/files/roots.ts'
 import { sameText } from '../memory/facts.ts'
@@ -164,16 +164,12 @@ export function freeSlug(workspace: string, scope: SkillScope, name: string): st
   }
 }
 
-/** The real folder of a skill that is to be written. A link in a stranger's folder may lead anywhere. */
+/** The real folder of a skill that is to be written. */
 export async function folderToWrite(workspace: string, scope: SkillScope, slug: string): Promise<string> {
   if (scope === 'builtin') throw new Error('Shipped skills can only be copied.')
   if (scope === 'workspace' && !workspace.trim()) throw new Error('WORKSPACE_REQUIRED')
   const folder = join(scopeRoot(workspace, scope), slug)
-  if (scope === 'workspace') {
-    const place = await realLocation(folder)
-    if (!place || !isInside(await realpath(workspace.trim()), place.path))
-      throw new Error('The skills folder leads out of the workspace.')
-  }
+  if (scope === 'workspace') await placeInside(workspace.trim(), relative(workspace.trim(), folder))
   await mkdir(folder, { recursive: true })
   return realpath(folder)
 }

@@ -56,8 +56,15 @@ export const learned: Forwards<
   flowsValidateByReplay: (id, workspace) =>
     flowsValidateByReplay(textOf(id).trim(), typeof workspace === 'string' ? workspace : undefined),
   promptsList: listPrompts,
-  promptsSave: savePrompt,
-  promptsDelete: deletePrompt,
+  // A conversation may have been told the old text.
+  promptsSave: (...prompt) => {
+    tell()
+    return savePrompt(...prompt)
+  },
+  promptsDelete: (id) => {
+    tell()
+    return deletePrompt(id)
+  },
 }
 
 /* The page sends the arguments of these two in one record. */

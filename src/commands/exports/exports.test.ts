@@ -79,6 +79,13 @@ test('the busiest tool comes first, and how its calls went', () => {
   ])
 })
 
+test('an answer names the model that gave it, and no other tag', () => {
+  const messages = ['zai/glm-5', 'system-status', 'error'].map((model) => row({ model }))
+  expect([...drawn({ messages }).querySelectorAll('.model')].map((one) => one.textContent)).toEqual([
+    'zai/glm-5',
+  ])
+})
+
 test('an Arabic page reads from the right, its tool texts from the left', () => {
   const page = drawn({ title: '', messages: [call('read')] }, 'ar')
   expect([page.documentElement.dir, page.querySelector('h1')?.textContent]).toEqual(['rtl', 'جلسة zurar'])

@@ -9,6 +9,7 @@ import { classes } from '../ui/classes.ts'
 import { TextInput } from '../ui/inputs.tsx'
 import { type ApprovalAnswer, type ApprovalForm, approvalForm } from './approval.ts'
 import { ReasonLine } from './ReasonLine.tsx'
+import { Review } from './Review.tsx'
 import { useAnswerKeys } from './useAnswerKeys.ts'
 
 const ICONS: Record<ApprovalForm['kind'], typeof Repeat> = {
@@ -65,7 +66,8 @@ function Request({ request }: { request: PendingApproval }) {
           {request.detail}
         </p>
       )}
-      {kind === 'request' && request.detail && (
+      {request.isReview && <Review detail={request.detail} />}
+      {kind === 'request' && !request.isReview && request.detail && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
         <pre className="approval-detail" dir="ltr" tabIndex={0}>
           {request.detail}

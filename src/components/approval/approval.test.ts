@@ -34,6 +34,15 @@ test.each<[string, Partial<PendingApproval>, object]>([
     { takesText: true },
   ],
   ['a server', { kind: 'mcp_elicitation', allowText: true }, { actions: ['allow', 'deny'], takesText: true }],
+  [
+    'the new definition of a tool',
+    { kind: 'mcp_elicitation', allowText: true, isReview: true },
+    {
+      kind: 'request',
+      buttons: [{ text: 'chat.acceptDefinition' }, { text: 'chat.refuseDefinition' }],
+      takesText: false,
+    },
+  ],
 ])('%s gets its form', (_, more, expected) => {
   const form = approvalForm(request(more))
   expect({ ...form, actions: form.buttons.map(({ action }) => action) }).toMatchObject(expected)

@@ -33,12 +33,18 @@ const REMEMBERED: readonly ApprovalButton[] = [
   { action: 'always_session', text: 'chat.approveSession' },
   { action: 'never', text: 'chat.rejectAlways', keyCap: 'N' },
 ]
+/** Both hold until the server changes the tool again. */
+const REVIEW: readonly ApprovalButton[] = [
+  { ...ALLOW, text: 'chat.acceptDefinition' },
+  { ...DENY, text: 'chat.refuseDefinition' },
+]
 const ALLOWS_LATER: ReadonlySet<PermissionDecisionAction> = new Set(['always', 'always_session'])
 
 export function approvalForm(request: PendingApproval): ApprovalForm {
-  const { kind, choices, allowText, onceOnly, isDangerous = false } = request
+  const { kind, choices, allowText, onceOnly, isDangerous = false, isReview } = request
   const plain = { choices: [], takesText: false, takesScope: false, isDangerous }
   if (kind === 'doom_loop') return { ...plain, kind: 'loop', buttons: LOOP }
+  if (isReview) return { ...plain, kind: 'request', buttons: REVIEW }
   // A server waits for a text or a yes. There is nothing to remember.
   if (kind === 'mcp_elicitation')
     return { ...plain, kind: 'question', buttons: [ALLOW, DENY], takesText: true }

@@ -12,7 +12,7 @@ import { subagentPercent, subagentPersona, subagentTone } from '../chat/team/tea
 import { Button } from '../ui/Button.tsx'
 import { CopyButton } from '../ui/CopyButton.tsx'
 import { Modal } from '../ui/Modal.tsx'
-import { SectionTitle, Stamp } from '../ui/marks.tsx'
+import { ProgressBar, SectionTitle, Stamp } from '../ui/marks.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { formatSecondOfDay, hasFailed, timelineOf } from './timeline.ts'
 
@@ -154,16 +154,7 @@ function Progress({ record, steps }: { record: SubagentRecord; steps: readonly S
           </div>
         ))}
       </dl>
-      <div
-        role="progressbar"
-        aria-label={t('sad.progress')}
-        aria-valuemin={0}
-        aria-valuemax={100}
-        aria-valuenow={percent}
-        className="bar"
-      >
-        <span style={{ inlineSize: `${percent}%` }} />
-      </div>
+      <ProgressBar label={t('sad.progress')} percent={percent} />
     </section>
   )
 }

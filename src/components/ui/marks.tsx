@@ -20,6 +20,20 @@ export const Kbd = ({ children, className }: { children: ReactNode; className?: 
   <span className={classes('kbd', className)}>{children}</span>
 )
 
+/** How much is done, as a line that fills. */
+export const ProgressBar = ({ label, percent }: { label: string; percent: number }) => (
+  <div
+    role="progressbar"
+    aria-label={label}
+    aria-valuemin={0}
+    aria-valuemax={100}
+    aria-valuenow={percent}
+    className="bar"
+  >
+    <span style={{ inlineSize: `${percent}%` }} />
+  </div>
+)
+
 /** An icon on a square that is tinted with its tone, which is a colour of the style sheet. */
 export function IconTile({ icon, tone, size = 32 }: { icon: ReactNode; tone: string; size?: number }) {
   return (

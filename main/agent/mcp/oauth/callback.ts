@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { escapeHtml } from '../../../../shared/base/text.ts'
 
 /** Waits on this machine for the browser to come back from signing in. The first request ends it. */
 export async function listenForCode(state: string) {
@@ -61,16 +62,6 @@ function verifyCallbackState(expected: string, received: string | null | undefin
   const [a, b] = [Buffer.from(expected), Buffer.from(received)]
   return a.length === b.length && timingSafeEqual(a, b)
 }
-
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => ENTITIES[character] ?? '')
 
 const page = (text: string): string => `<!doctype html>
 <title>Varova</title>

@@ -40,15 +40,17 @@ const LEAD = 40
  * the server's own can so pass for one of ours.
  */
 export function describeChanges(changes: readonly Change[]): string {
-  const members = changes.flatMap(({ name, accepted, shown }) => {
+  const members = changes.flatMap(({ name, accepted, shown }): { name: string; member?: Member }[] => {
     const changed = changedMembers(accepted, shown)
-    return changed.length > 0 ? changed.map((member) => ({ name, ...member })) : [{ name }]
+    return changed.length > 0 ? changed.map((member) => ({ name, member })) : [{ name }]
   })
   const limit = Math.max(MIN_EXCERPT, Math.floor(MAX_TEXT / members.length / 2))
-  const lines = members.slice(0, MAX_MEMBERS).flatMap((member, at) => [
-    ...(member.name === members[at - 1]?.name ? [] : [`${at > 0 ? '\n' : ''}${toolTitle(member.name)}:`]),
-    ...('path' in member ? excerpts(member, limit) : ['(as it was accepted before)']),
-  ])
+  const lines = members
+    .slice(0, MAX_MEMBERS)
+    .flatMap(({ name, member }, at) => [
+      ...(name === members[at - 1]?.name ? [] : [`${at > 0 ? '\n' : ''}${toolTitle(name)}:`]),
+      ...(member ? excerpts(member, limit) : ['(as it was accepted before)']),
+    ])
   if (members.length > MAX_MEMBERS) lines.push(`⟨… +${members.length - MAX_MEMBERS}⟩`)
   return lines.join('\n')
 }

@@ -153,6 +153,8 @@ test('a fact is stale when a source of it has changed or gone', async () => {
   const verify = async () => (await call('memory_verify', {})).output
   expect(await verify()).toBe('memory_verify: 2 valid, 0 stale (of 2 facts)')
   expect(text('.varova/.gitignore')).toBe('/memory-index.json\n')
+  // Whoever wants to share it takes the line out.
+  put('.varova/.gitignore', '')
   const later = Date.now() / 1000 + 10
   utimesSync(at('b.ts'), later, later)
   expect(await verify()).toMatch(
@@ -160,6 +162,7 @@ test('a fact is stale when a source of it has changed or gone', async () => {
   )
   put('MEMORY.md', '- Port 3000 [src: gone.ts]')
   expect(await verify()).toContain('0 valid, 1 stale (of 1 facts)')
+  expect(text('.varova/.gitignore')).toBe('')
 })
 
 test('what is known of the sources stays in the workspace', async () => {

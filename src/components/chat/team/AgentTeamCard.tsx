@@ -4,7 +4,7 @@ import type { ChatMessage } from '../../../../shared/session.ts'
 import { useSurfaces } from '../../../hooks/surfaces.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { Stamp } from '../../ui/marks.tsx'
+import { ProgressBar, Stamp } from '../../ui/marks.tsx'
 import { useIsAtWork } from '../hooks/useIsAtWork.ts'
 import { type Opening, TeamOrbit } from './TeamOrbit.tsx'
 import { type SubagentTone, subagentTone, teamEntries, teamState } from './team.ts'
@@ -58,16 +58,7 @@ export function AgentTeamCard({ tasks, resultById }: AgentTeamCardProps) {
         </ul>
       </div>
       <div className="team-progress">
-        <div
-          role="progressbar"
-          aria-label={t('sa.team')}
-          aria-valuemin={0}
-          aria-valuemax={100}
-          aria-valuenow={percent}
-          className="bar"
-        >
-          <span style={{ inlineSize: `${percent}%` }} />
-        </div>
+        <ProgressBar label={t('sa.team')} percent={percent} />
         <span className="bar-figure">{digits(percent)}%</span>
       </div>
       {outputs.length > 0 && (
