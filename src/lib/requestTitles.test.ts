@@ -11,7 +11,7 @@ test.each<[Request['kind'], string, string]>([
   [
     'mcp_elicitation',
     'MCP server "طقس" changed a tool definition — review',
-    'غيّر خادم MCP "طقس" تعريف أداة — راجعه',
+    'غيّر خادم MCP \u2068"طقس"\u2069 تعريف أداة — راجعه',
   ],
 ])('a %s request called "%s" is "%s" in Arabic', (kind, title, arabic) => {
   expect(requestTitle({ kind, title }, true)).toBe(arabic)

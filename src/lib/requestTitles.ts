@@ -27,10 +27,13 @@ const TITLES = new Map([
   ['Agent question', 'سؤال من الوكيل'],
 ])
 
-/** The titles that name a server, whose own name could be in any language. */
+/** The titles that name a server. Its name, in any language, keeps its own direction. */
 const SERVER_TITLES: readonly [RegExp, string][] = [
-  [/^MCP server (".*") changed a tool definition — review$/s, 'غيّر خادم MCP $1 تعريف أداة — راجعه'],
-  [/^MCP server (".*") needs your input$/s, 'خادم MCP $1 يحتاج إلى إجابتك'],
+  [
+    /^MCP server (".*") changed a tool definition — review$/s,
+    'غيّر خادم MCP \u2068$1\u2069 تعريف أداة — راجعه',
+  ],
+  [/^MCP server (".*") needs your input$/s, 'خادم MCP \u2068$1\u2069 يحتاج إلى إجابتك'],
 ]
 
 /** For titles that are not in the list. */

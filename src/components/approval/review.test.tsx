@@ -9,7 +9,7 @@ const WORDS =
 
 test.each([
   ['en', 'changed a tool definition', WORDS, ['Accept new definition', 'Refuse tool']],
-  ['ar', 'غيّر خادم MCP "X" تعريف أداة', 'غيّر هذا الخادم', ['اقبل التعريف الجديد', 'ارفض الأداة']],
+  ['ar', 'تعريف أداة — راجعه', 'غيّر هذا الخادم', ['اقبل التعريف الجديد', 'ارفض الأداة']],
 ] as const)('a new definition is shown and answered for good, in "%s"', (language, title, words, answers) => {
   openConversation()
   useAppStore.setState(({ settings }) => ({ settings: { ...settings, language } }))
@@ -29,5 +29,4 @@ test.each([
     answers,
   )
   expect(screen.queryByRole('textbox')).toBe(null)
-  if (process.env.SHOT) require('node:fs').writeFileSync(`/tmp/review-${language}.html`, container.innerHTML)
 })

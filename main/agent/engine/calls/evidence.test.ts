@@ -16,7 +16,7 @@ test('a file that was written is reported, also when the same call failed for an
   expect([...run.evidence.touchedFiles]).toEqual(['a'])
 })
 
-test('a run knows which skills it has loaded, and that it was told to forget something', () => {
+test('a run knows which skills it has loaded, and that it was told to forget something, even where that failed', () => {
   const { run } = testRun()
   const { ctx } = toolContext(run.workspace)
   const note = (name: string, args: object, ok = true) =>
@@ -25,6 +25,6 @@ test('a run knows which skills it has loaded, and that it was told to forget som
   note('use_skill', { slug: 'none' }, false)
   note('remember', { content: 'Use pnpm' })
   expect([[...run.evidence.skillsUsed], run.flags.forgot]).toEqual([['ship'], false])
-  note('remember', { action: 'Forget', content: 'pnpm' })
+  note('remember', { action: 'Forget', content: 'pnpm' }, false)
   expect(run.flags.forgot).toBe(true)
 })

@@ -37,7 +37,8 @@ export function recordEvidence(run: Run, ctx: ToolContext, call: PreparedCall, o
   const command = commandOf(call).slice(0, 240)
   if (command) evidence.commandsRun.push({ cmd: command, ok })
   if (name === 'use_skill' && ok) evidence.skillsUsed.add(trimmedText(parsed.slug))
-  if (ok && isForgetting(name, parsed)) run.flags.forgot = true
+  // Also when it failed: what had to stay is no reason to learn the rest anew.
+  if (isForgetting(name, parsed)) run.flags.forgot = true
   if (name === 'todo_write' && ok && Array.isArray(parsed.todos)) evidence.todos = todosOf(parsed.todos)
 }
 

@@ -28,7 +28,8 @@ export interface Change {
 }
 
 const MAX_TEXT = 16_000
-const MAX_MEMBERS = 200
+/** Of one tool. */
+const MAX_MEMBERS = 40
 const MAX_PATH = 200
 /** However much has changed, this much is shown of each member. */
 const MIN_EXCERPT = 80
@@ -40,19 +41,17 @@ const LEAD = 40
  * the server's own can so pass for one of ours.
  */
 export function describeChanges(changes: readonly Change[]): string {
-  const members = changes.flatMap(({ name, accepted, shown }): { name: string; member?: Member }[] => {
-    const changed = changedMembers(accepted, shown)
-    return changed.length > 0 ? changed.map((member) => ({ name, member })) : [{ name }]
-  })
-  const limit = Math.max(MIN_EXCERPT, Math.floor(MAX_TEXT / members.length / 2))
-  const lines = members
-    .slice(0, MAX_MEMBERS)
-    .flatMap(({ name, member }, at) => [
-      ...(name === members[at - 1]?.name ? [] : [`${at > 0 ? '\n' : ''}${toolTitle(name)}:`]),
-      ...(member ? excerpts(member, limit) : ['(as it was accepted before)']),
-    ])
-  if (members.length > MAX_MEMBERS) lines.push(`⟨… +${members.length - MAX_MEMBERS}⟩`)
-  return lines.join('\n')
+  const tools = changes.map(({ name, accepted, shown }) => ({ name, members: changedMembers(accepted, shown) }))
+  const count = tools.reduce((sum, { members }) => sum + members.length, 1)
+  const limit = Math.max(MIN_EXCERPT, Math.floor(MAX_TEXT / count / 2))
+  return tools
+    .map(({ name, members }) => {
+      const lines = members.slice(0, MAX_MEMBERS).flatMap((member) => excerpts(member, limit))
+      if (members.length === 0) lines.push('(as it was accepted before)')
+      if (members.length > MAX_MEMBERS) lines.push(`⟨… +${members.length - MAX_MEMBERS}⟩`)
+      return [`${toolTitle(name)}:`, ...lines].join('\n')
+    })
+    .join('\n\n')
 }
 
 /** A tool's name, which is the server's to choose, as part of a sentence. */

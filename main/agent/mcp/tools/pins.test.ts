@@ -127,6 +127,16 @@ test('an answer is about the definition on the card: what came later is held ane
   expect(cards).toHaveLength(4)
 })
 
+test('tools that find no room on a card are not accepted with it', async () => {
+  const { list, held, answer, cards } = await start()
+  const tools = (description: string) => Array.from({ length: 21 }, (_, at) => ({ name: `t${at}`, description }))
+  list(...tools('Old.'))
+  list(...tools('New.'))
+  answer('accept')
+  expect([held('t19'), held('t20')]).toEqual([undefined, ['description']])
+  expect(cards.at(-1)?.detail).toContain('tool(s) t20 after')
+})
+
 test('only grave words hold a server back, and only when that is switched on', async () => {
   const { state } = await start()
   const grave = [{ name: 't', suspicious: ['ignore_previous'] }]

@@ -21,6 +21,8 @@ interface Pin {
 const pins = new Map<string, Map<string, Pin>>()
 /** Of a server that goes on inventing names. */
 const MAX_REMOVED = 2000
+/** So many can still be read. The others wait for the next card. */
+const MAX_ON_CARD = 20
 
 /** Tools that wait for the user, with what has changed in them. */
 const held = new Map<string, readonly string[]>()
@@ -52,13 +54,15 @@ export function noteDefinitions(server: MCPServerConfig, tools: readonly McpTool
   if (changed.length > 0) askForReview(server, changed)
 }
 
-function askForReview(server: MCPServerConfig, changes: readonly Change[]): void {
-  const changedTools = changes.map(({ name, accepted, shown }) => {
+function askForReview(server: MCPServerConfig, all: readonly Change[]): void {
+  const [changes, rest] = [all.slice(0, MAX_ON_CARD), all.slice(MAX_ON_CARD)]
+  const reviews = all.map(({ name, accepted, shown }) => {
     const parts = changedParts(accepted, shown)
     // None when a tool is again what it was before the user refused it.
     return { name, reasons: parts.length > 0 ? parts : ['definition'] }
   })
-  for (const { name, reasons } of changedTools) held.set(approvalKey(server.id, name), reasons)
+  for (const { name, reasons } of reviews) held.set(approvalKey(server.id, name), reasons)
+  const changedTools = reviews.slice(0, MAX_ON_CARD)
   const titles = changes.map(({ name }) => toolTitle(name)).join(', ')
   askUser(
     server,
@@ -68,12 +72,15 @@ function askForReview(server: MCPServerConfig, changes: readonly Change[]): void
       attached: describeChanges(changes),
       payload: { toolName: changes[0]?.name ?? '', isReview: true, elicitationSchema: { changedTools } },
     },
-    ({ action }) => settle(server, changes, action === 'accept'),
+    ({ action }) => {
+      const later = [...settle(server, changes, action === 'accept'), ...rest]
+      if (later.length > 0) askForReview(server, later)
+    },
   )
 }
 
-/** The answer is about what the card has shown. What a server has changed since is held anew. */
-function settle(server: MCPServerConfig, changes: readonly Change[], isAccepted: boolean): void {
+/** The answer is about what the card has shown. Returns what the server has changed since. */
+function settle(server: MCPServerConfig, changes: readonly Change[], isAccepted: boolean): Change[] {
   const names = changes.map(({ name }) => name)
   rememberReview(server.id, names, isAccepted)
   const later: Change[] = []
@@ -84,5 +91,5 @@ function settle(server: MCPServerConfig, changes: readonly Change[], isAccepted:
     pins.get(server.id)?.set(name, { accepted, listed })
     if (changedParts(shown, listed).length > 0) later.push({ name, accepted, shown: listed })
   }
-  if (later.length > 0) askForReview(server, later)
+  return later
 }
