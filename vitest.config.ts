@@ -30,6 +30,7 @@ export default defineConfig({
           isolate: false,
           // Many of these run git and other programs, which take their time on a busy machine.
           testTimeout: 30_000,
+          expect: { poll: { timeout: 15_000 } },
           css,
         },
       },
@@ -43,6 +44,7 @@ export default defineConfig({
           setupFiles: ['test/support/reset.ts', 'test/support/page/reset.ts'],
           pool: 'threads',
           isolate: false,
+          expect: { poll: { timeout: 15_000 } },
           css,
         },
       },

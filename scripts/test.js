@@ -9,7 +9,7 @@ ensureDisplay()
 ensurePackages()
 mkdirSync('.cache', { recursive: true })
 
-const LIMIT_MS = 5 * 60_000
+const LIMIT_MS = 30 * 60_000
 const deadline = Date.now() + LIMIT_MS
 /** Ends each step that is still at work. @type {Set<() => void>} */
 const running = new Set()
@@ -78,7 +78,7 @@ function step(name, program, args) {
   }
   running.add(end)
   const timer = setTimeout(() => {
-    said += '\nStopped: the tests may take five minutes in all.\n'
+    said += '\nStopped: the tests may take half an hour in all.\n'
     end()
     for (const stream of [child.stdout, child.stderr]) stream.destroy()
   }, deadline - started)

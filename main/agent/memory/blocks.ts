@@ -6,7 +6,7 @@ import { getSettings } from '../../services/settings/store.ts'
 import { renderPlaybookPrompt } from './playbook/prompt.ts'
 import { loadPlaybook } from './playbook/store.ts'
 import { toldSoFar } from './told.ts'
-import { stampOf } from './trackedNote.ts'
+import { indexOf, stampOf } from './trackedNote.ts'
 import { renderDNAPrompt } from './userModel/prompt.ts'
 import { loadDNA } from './userModel/store.ts'
 
@@ -43,7 +43,7 @@ const blocks = new Map<string, { stamp: string; text: string }>()
 
 /** Full notes hold thousands of facts. They are read again only when one has changed, or what may be shown of them. */
 async function playbookBlock(workspace: string, includeUser: boolean): Promise<string> {
-  const files = [...NOTES.map((name) => join(workspace, '.varova', name)), join(workspace, '.git', 'index')]
+  const files = [...NOTES.map((name) => join(workspace, '.varova', name)), indexOf(workspace)]
   const stamp = [...files.map(stampOf), getSettings().trustWorkspaceSkills, toldSoFar(), includeUser].join(
     ' ',
   )

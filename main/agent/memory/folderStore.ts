@@ -1,11 +1,13 @@
 import { mkdirSync, realpathSync, rmSync, statSync } from 'node:fs'
 import { join, parse, resolve } from 'node:path'
-import { writeAtomicSync } from '../../services/files/atomicWrite.ts'
+import { dropOldest } from '../../services/dropOldest.ts'
+import { writeAtomic, writeAtomicSync } from '../../services/files/atomicWrite.ts'
 import { isMissing } from '../../services/files/errorCode.ts'
 import { type FolderFile, readFolderFile } from '../../services/files/folderFile.ts'
 import { type JsonStore, jsonStore, setAside } from '../../services/files/jsonStore.ts'
 import { keepOutOfCommits } from '../../services/files/keepOutOfCommits.ts'
 import { filePlaceInside, placeInsideSync } from '../../services/files/placeInside.ts'
+import { stampOf } from './trackedNote.ts'
 
 const MAX_BYTES = 2 * 1024 * 1024
 
@@ -30,12 +32,36 @@ export function folderStore<T>(
   empty: () => T,
 ): JsonStore<T> {
   return {
-    read: () => (noteFile(workspace, name, 1) === null ? empty() : storeAt(placeOf(workspace, name)).read()),
-    change: (step) => storeAt(placeToWrite(workspace, name)).change(step),
+    read() {
+      if (noteFile(workspace, name, 1) === null) return empty()
+      const path = placeOf(workspace, name)
+      return readUnlessKnown(path, () => storeAt(path).read())
+    },
+    change(step) {
+      const path = placeToWrite(workspace, name)
+      const record = storeAt(path).change(step)
+      return noted(path, stampOf(path), record)
+    },
   }
   function storeAt(path: string): JsonStore<T> {
     return jsonStore(() => path, parse, empty)
   }
+}
+
+/** What a path held last. It is always the same kind of record, and nobody changes one in place. */
+const lastKnown = new Map<string, { stamp: string; record: unknown }>()
+
+/** Full notes are a megabyte each, and every request asks for them. */
+function readUnlessKnown<T>(path: string, read: () => T): T {
+  const stamp = stampOf(path)
+  const known = lastKnown.get(path)
+  return known?.stamp === stamp ? (known.record as T) : noted(path, stamp, read())
+}
+
+function noted<T>(path: string, stamp: string, record: T): T {
+  lastKnown.set(path, { stamp, record })
+  dropOldest(lastKnown, 12)
+  return record
 }
 
 /** A learned text in the `.varova` of a workspace. Null when there is none. */
@@ -51,6 +77,10 @@ function noteFile(workspace: string, name: string, bytes = MAX_BYTES): FolderFil
 export function writeNote(workspace: string, name: string, text: string): void {
   writeAtomicSync(placeToWrite(workspace, name), text)
 }
+
+/** For megabytes: the window moves on while they reach the disk. */
+export const writeLongNote = async (workspace: string, name: string, text: string): Promise<void> =>
+  writeAtomic(placeToWrite(workspace, name), text)
 
 /** Fails when the file stays. One that is missing is gone already. */
 export function removeNote(workspace: string, name: string): void {

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { logLine } from '../../services/log/log.ts'
-import { readNote, removeNote, writeNote } from './folderStore.ts'
+import { readNote, removeNote, writeLongNote } from './folderStore.ts'
 
 /*
  * Earlier states of what is kept for a folder, newest first: a JSON list with one of them a line. So a new one is put
@@ -46,7 +46,7 @@ function changeLines(folder: string, name: string, step: (lines: string[]) => st
   const done = last.then(async () => {
     await new Promise((resolve) => setImmediate(resolve))
     const lines = fitting(step(linesIn(folder, name)))
-    if (lines.length > 0) writeNote(folder, name, `[\n${lines.join(',\n')}\n]`)
+    if (lines.length > 0) await writeLongNote(folder, name, `[\n${lines.join(',\n')}\n]`)
     else removeNote(folder, name)
   })
   last = done.catch(() => {})

@@ -38,17 +38,21 @@ const LONGEST_MS = 15_000
 /** It goes with its conversation, like everything that is remembered of one. */
 const index = perSession<IndexedSession>()
 
-/** The past conversations and patterns of the user that fit a question, best first. Never fails. */
+/**
+ * The past conversations and patterns of the user that fit a question, best first. The conversation that asks is left
+ * out: it would find its own question. Never fails.
+ */
 export async function recallMemory(
   workspace: string | undefined,
   query: string,
   limit = 4,
+  asking = '',
 ): Promise<RecallHit[]> {
   const terms = searchTerms(query)
   if (terms.length === 0) return []
   const most = Math.min(8, Math.max(1, Math.floor(limit || 4)))
   try {
-    const hits = await withTimeout(search(workspace, terms), LONGEST_MS, 'The search took too long.')
+    const hits = await withTimeout(search(workspace, terms, asking), LONGEST_MS, 'The search took too long.')
     return hits.sort((a, b) => b.score - a.score).slice(0, most)
   } catch (error) {
     logLine('warn', 'memory', `Nothing is recalled: ${messageOf(error)}`)
@@ -56,11 +60,15 @@ export async function recallMemory(
   }
 }
 
-async function search(workspace: string | undefined, terms: readonly string[]): Promise<RecallHit[]> {
+async function search(
+  workspace: string | undefined,
+  terms: readonly string[],
+  asking: string,
+): Promise<RecallHit[]> {
   await indexSessions()
   const hits: RecallHit[] = []
   for (const [sessionId, { title, timestamp, docs }] of index) {
-    const best = bestOf(docs, terms)
+    const best = sessionId === asking ? null : bestOf(docs, terms)
     if (best) {
       // Before it is cut: half a key is no longer known for one.
       const text = withoutSecrets(best.text) ?? '(not shown: it tells a credential)'

@@ -52,7 +52,8 @@ test('a silent pass speaks to whoever started it, and costs the run what it cost
   enqueueUserMessage(run.params.sessionId, 'For the agent, not for its helper')
   expect(await start()).toMatchObject({ finalText: 'Found it.', stopReason: 'end_turn' })
 
-  expect(events).toEqual([])
+  // Only that it is at work, once that takes a while.
+  expect(events.filter(({ type }) => type !== 'heartbeat')).toEqual([])
   expect(queueLength(run.params.sessionId)).toBe(1)
   expect(run.counters).toMatchObject({ toolCalls: 0, toolFailures: 0, lastToolCallOk: null })
   expect(run.thinking).toEqual({ started: 0, ended: 0 })

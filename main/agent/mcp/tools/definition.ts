@@ -41,7 +41,10 @@ const LEAD = 40
  * the server's own can so pass for one of ours.
  */
 export function describeChanges(changes: readonly Change[]): string {
-  const tools = changes.map(({ name, accepted, shown }) => ({ name, members: changedMembers(accepted, shown) }))
+  const tools = changes.map(({ name, accepted, shown }) => ({
+    name,
+    members: changedMembers(accepted, shown),
+  }))
   const count = tools.reduce((sum, { members }) => sum + members.length, 1)
   const limit = Math.max(MIN_EXCERPT, Math.floor(MAX_TEXT / count / 2))
   return tools

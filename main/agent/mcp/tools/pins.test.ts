@@ -129,7 +129,8 @@ test('an answer is about the definition on the card: what came later is held ane
 
 test('tools that find no room on a card are not accepted with it', async () => {
   const { list, held, answer, cards } = await start()
-  const tools = (description: string) => Array.from({ length: 21 }, (_, at) => ({ name: `t${at}`, description }))
+  const tools = (description: string) =>
+    Array.from({ length: 21 }, (_, at) => ({ name: `t${at}`, description }))
   list(...tools('Old.'))
   list(...tools('New.'))
   answer('accept')

@@ -1,3 +1,4 @@
+import { setImmediate as breath } from 'node:timers/promises'
 import { PUSHES } from '../../../../shared/bridge/index.ts'
 import type { PlaybookData, PlaybookRevision } from '../../../../shared/learned/playbook.ts'
 import { platform } from '../../../platform/index.ts'
@@ -30,6 +31,8 @@ export interface PlaybookLearning {
 export async function learnPlaybook(workspace: string, update: PlaybookUpdate): Promise<PlaybookLearning> {
   const learned = await applyPlaybookUpdate(workspace, update)
   const { sessionId } = update
+  // Both write to the disk at once, and the window wants to move between them.
+  await breath()
   await memorySnapshot({ workspace, sessionId, reason: 'post-run-playbook' })
   return learned
 }

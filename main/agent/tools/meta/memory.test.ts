@@ -126,7 +126,7 @@ test('after a page was read, the user sees what is to be kept or forgotten', asy
 })
 
 test('earlier conversations are found, without their secrets, and gone when they are deleted', async () => {
-  const { call } = toolWorkspace()
+  const { call } = toolWorkspace({}, { sessionId: 'asking' })
   const row = (content: string): ChatMessage => ({ id: content, role: 'user', content, timestamp: 1 })
   const login = await save({
     id: 'login-one',
@@ -135,6 +135,7 @@ test('earlier conversations are found, without their secrets, and gone when they
     messages: [row('hello'), row('The login failed last week: the cookie had no path.')],
   })
   await save({ id: 'other', title: 'Other', messages: [row('Login: my password is Sommer2026!')] })
+  await save({ id: 'asking', title: 'Asking', messages: [row('What was the login last week?')] })
   const found = await call('recall_memory', { query: 'login last week' })
   expect(found.output).toMatch(
     /^Found 2 recall hit\(s\) for "login last week":\n- \[session login-on\] Login \(2026-03-04 12:00\) score=2.7\n {2}The login failed last week: the cookie had no path\.\n/,

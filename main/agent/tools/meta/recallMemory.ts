@@ -15,7 +15,7 @@ export async function recallMemoryTool(args: ToolArgs, ctx: ToolContext): Promis
   const { workspace, sessionId } = ctx
   const [facts, hits] = await Promise.all([
     recallContinuity(workspace, query, { limit }).catch(() => []),
-    recallMemory(workspace, query, limit),
+    recallMemory(workspace, query, limit, sessionId),
   ])
   const found = [...hits.map(hitLine), ...facts.map(factLine)]
   if (found.length === 0) return ok('No matching past sessions or DNA patterns found for this query.')
