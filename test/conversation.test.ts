@@ -60,6 +60,7 @@ test('a change is denied, asked for again and made, and the conversation is ther
 
   const morning = await openProgram({ home })
   try {
+    await morning.page.click('.rail-btn')
     await morning.page.click('.home .session-row')
     await morning.page.until(says('Turn up the light'))
     await morning.page.until(says('The lamp is bright.'))

@@ -43,6 +43,7 @@ afterEach(async () => {
 test('an answer that a logout has cut off is there the next day, and can go on', async () => {
   await program.end()
   program = await openProgram({ home })
+  await program.page.click('.rail-btn')
   await program.page.click('.home .session-row')
   await continues(program.page)
 })
