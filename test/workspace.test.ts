@@ -23,6 +23,8 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     turn.tool('write_file', { path: 'index.html', content: PAGE }),
     () => pause.then(() => turn.tool('edit_file', edit)),
     turn.text('The page is there.'),
+    // It is looked at in three widths, and what is found comes back once.
+    turn.text('It will do for now.'),
   ])
   const first = await openProgram({ home })
   try {
@@ -32,6 +34,7 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     await page.evaluate(`varova.saveSettings(${JSON.stringify({ providers, inlineSuggestions: false })})`)
     await page.session.send('Page.reload', {})
 
+    await press(page, 'Great')
     await page.until(
       `document.querySelector('.onboard select')?.focus() === undefined && document.activeElement.matches('select')`,
     )
@@ -72,6 +75,8 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     await page.press('Enter')
     await page.until(`document.querySelector('.xterm-rows').textContent.includes('index.html')`)
 
+    // The end of the run shows the page, in place of whatever is on the stage.
+    await page.until(`document.body.textContent.includes('preview ready')`)
     await press(page, 'Source control')
     await press(page, 'Initialize repository')
     await press(page, 'Stage — index.html')
