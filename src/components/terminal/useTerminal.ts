@@ -69,6 +69,8 @@ function openSession(screen: Screen) {
   let line = EMPTY
   /** The main half is about to say why nothing runs, and no end of a command will follow. */
   let owesPrompt = false
+  /** Settled once the command has started: nobody reads what is typed for it before. */
+  let started: Promise<unknown> = Promise.resolve()
   let tail = ''
   const write = (text: string) => {
     tail = (tail + text.slice(-4)).replaceAll('\r', '').slice(-2)
@@ -88,9 +90,10 @@ function openSession(screen: Screen) {
     if (!id) {
       startedNothing()
     } else if ('run' in call) {
-      ask('termExec', id, call.run).catch(startedNothing)
+      started = ask('termExec', id, call.run).catch(startedNothing)
     } else if ('write' in call) {
-      void bridgeCall('termWrite', id, call.write)
+      const text = call.write
+      void started.then(() => bridgeCall('termWrite', id, text))
     } else {
       owesPrompt = !wasRunning
       void bridgeCall('termInterrupt', id)
