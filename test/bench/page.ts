@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { APP_VERSION } from '../../shared/base/version.ts'
 import { openProgram, type TestPage } from '../support/browser/index.ts'
 import { startModelServer } from '../support/modelServer/index.ts'
 
@@ -78,6 +79,7 @@ async function openConversation(page: TestPage, folder: string, baseUrl: string)
   const session = { id: 'long', title: 'Long', createdAt: now, updatedAt: now, workspace: folder, messages }
   const settings = {
     onboardingDone: true,
+    lastSeenVersion: APP_VERSION,
     recentPaths: [folder],
     model: { provider: 'custom', model: 'm' },
     providers: { custom: { baseUrl } },
@@ -88,7 +90,8 @@ async function openConversation(page: TestPage, folder: string, baseUrl: string)
   await page.session.send('Page.addScriptToEvaluateOnNewDocument', { source: NOTE_CHANGES })
   await page.evaluate('void (window.old = true)')
   await page.session.send('Page.reload', {})
-  await page.until('!window.old && document.querySelector(".session-row") !== null')
+  await page.until('!window.old && document.querySelector(".rail-btn") !== null')
+  await page.click('.rail-btn')
   await page.click('.session-row')
   await page.click('.load-earlier')
   await page.until("document.querySelector('.load-earlier') === null")
