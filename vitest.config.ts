@@ -55,7 +55,8 @@ export default defineConfig({
           environment: 'node',
           include: ['test/**/*.test.ts'],
           pool: 'forks',
-          testTimeout: 60_000,
+          // Long enough for a step that waits in vain to say which it was.
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

@@ -59,16 +59,25 @@ export function testPage(session: Session): TestPage {
     evaluate,
     until,
     async click(selector) {
-      const [x, y] = await until<[number, number]>(`(() => {
-        const element = document.querySelector(${JSON.stringify(selector)})
-        element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-        const box = element?.getBoundingClientRect()
-        return box?.width && [box.x + box.width / 2, box.y + box.height / 2]
-      })()`)
-      const where = { x, y, button: 'left', clickCount: 1 } as const
-      await session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
-      await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...where })
-      await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...where })
+      // What moves away just then is missed, and whoever sees that presses again.
+      for (let landed = false; !landed; ) {
+        const [x, y] = await until<[number, number]>(`(() => {
+          const element = document.querySelector(${JSON.stringify(selector)})
+          element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+          const box = element?.getBoundingClientRect()
+          delete window.missed
+          addEventListener('mousedown', ({ target }) => {
+            window.missed = !target.closest?.(${JSON.stringify(selector)})
+          }, { capture: true, once: true })
+          return box?.width && [box.x + box.width / 2, box.y + box.height / 2]
+        })()`)
+        const where = { x, y, button: 'left', clickCount: 1 } as const
+        await session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
+        await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...where })
+        await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...where })
+        // A press that closes its page or leads away has met what it was meant for.
+        landed = !(await withTimeout(evaluate('window.missed'), 1000, 'silent').catch(() => false))
+      }
     },
     async type(text) {
       await session.send('Input.insertText', { text })
