@@ -7,8 +7,8 @@ import { define } from './vite.shared.ts'
 const css = { include: [/\?raw$/] }
 
 /**
- * `node` and `page` share their threads: `test/support/reset.ts` clears what a test could leave behind. Each project
- * has a copy of `define`, because the test runner takes the names out of the record that it gets.
+ * The files of `node` and of `page` share what runs them: `test/support/reset.ts` clears what a test could leave
+ * behind. Each project has a copy of `define`, because the test runner takes the names out of the record that it gets.
  */
 export default defineConfig({
   define: { ...define },
@@ -26,7 +26,8 @@ export default defineConfig({
             VAVEDI_TEST_USERDATA: join(tmpdir(), 'vavedi-tests'),
             VAROVA_HOME: join(tmpdir(), 'vavedi-tests'),
           },
-          pool: 'threads',
+          // In threads of one process their memory is given out one at a time, which takes three times as long.
+          pool: 'forks',
           isolate: false,
           // Many of these run git and other programs, which take their time on a busy machine.
           testTimeout: 30_000,
