@@ -11,7 +11,10 @@ const ENTRIES = {
     thread: 'main/agent/code/index/thread.ts',
     debugAdapter: 'main/agent/code/debug/nodeAdapter/index.ts',
   },
+  documents: { thread: 'main/agent/documents/thread.ts' },
 } as const
+
+const isBuild = (mode: string): mode is keyof typeof ENTRIES => Object.hasOwn(ENTRIES, mode)
 
 /** The grammars that the code index reads by, beside the script that loads them. */
 const grammars: Plugin = {
@@ -24,11 +27,18 @@ const grammars: Plugin = {
   },
 }
 
-/** The main half, with every package inside. `--mode cli` builds the command line, `--mode code` what runs beside both. */
+/**
+ * The main half, with every package inside. `--mode cli` builds the command line, `code` and `documents` the threads that
+ * both have.
+ */
 export default defineConfig(({ mode }) => {
-  const build = mode === 'cli' || mode === 'code' ? mode : 'main'
+  const build = isBuild(mode) ? mode : 'main'
   return {
     define,
+    resolve: {
+      // A font package reads this file from beside itself, which a bundle does not have.
+      alias: { '#binary-trie': 'unicode-properties/binaryTrie.browser.js' },
+    },
     plugins: build === 'code' ? [grammars] : [],
     ssr: { noExternal: true },
     build: {

@@ -13,7 +13,16 @@ rmSync('dist/release', { recursive: true, force: true })
 mkdirSync('dist/release')
 
 // The packages are in `dist/` already.
-const parts = ['bin', 'dist/cli', 'dist/code', 'dist/main', 'dist/page', 'resources', 'package.json']
+const parts = [
+  'bin',
+  'dist/cli',
+  'dist/code',
+  'dist/documents',
+  'dist/main',
+  'dist/page',
+  'resources',
+  'package.json',
+]
 const { status } = spawnSync('tar', ['-czf', `dist/release/${file}`, ...parts], { stdio: 'inherit' })
 if (status !== 0) process.exit(1)
 

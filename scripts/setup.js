@@ -41,6 +41,12 @@ const BUILDS = [
     mode: 'code',
     from: ['main/agent/code', 'main/agent/rpc', 'main/services', 'shared'],
   },
+  {
+    name: 'documents',
+    config: 'vite.main.config.ts',
+    mode: 'documents',
+    from: ['main/agent/documents', 'main/agent/toolkit', 'shared'],
+  },
 ]
 
 /** Builds the parts whose sources have changed since the last build. */

@@ -5,12 +5,17 @@ import { messageOf } from '../../shared/base/messageOf.ts'
 export interface WorkerJob<Message> {
   /** The worker reads it as `workerData`. */
   data: unknown
+  /** Memory in the data that moves there in place of being copied. */
+  transfer?: ArrayBuffer[]
   timeoutMs: number
   signal: AbortSignal
   onMessage(message: Message): void
 }
 
 type End = 'done' | 'stopped'
+
+/** More than any work of ours needs; a thread that wants more ends alone, not with the program. */
+const MEMORY = { maxOldGenerationSizeMb: 1024 }
 
 /** Half of the machine stays with the program and its user, however much is asked for at once. */
 const LANES = Math.max(1, Math.floor(availableParallelism() / 2))
@@ -57,7 +62,16 @@ async function enterLane(signal: AbortSignal): Promise<boolean> {
 function runThread<Message>(code: string | URL, job: WorkerJob<Message>): Promise<End> {
   return new Promise((resolve, reject) => {
     const module = code instanceof URL ? code : new URL(`data:text/javascript,${encodeURIComponent(code)}`)
-    const worker = new Worker(module, { workerData: job.data })
+    const worker = new Worker(module, {
+      workerData: job.data,
+      transferList: job.transfer ?? [],
+      resourceLimits: MEMORY,
+      // What packages complain about is nothing for the terminal of the program.
+      stdout: true,
+      stderr: true,
+    })
+    worker.stdout.resume()
+    worker.stderr.resume()
     let end: End = 'done'
     function stop(): void {
       end = 'stopped'
@@ -92,9 +106,6 @@ export interface Thread<Jobs extends ThreadJobs> {
 }
 
 type Answer = { id: number; value: unknown } | { id: number; error: string }
-
-/** More than any work of ours needs; a thread that wants more ends alone, not with the program. */
-const MEMORY = { maxOldGenerationSizeMb: 1024 }
 
 /**
  * The module at this address answers with `answerAsThread`. It is loaded with the first question, and again with the

@@ -51,6 +51,8 @@ export interface ApprovalRequest {
   payload: ApprovalPayload
   /** Every file that is written, moved or deleted; the payload's path when absent. */
   writes?: readonly string[]
+  /** The file is no text that anybody could compare: the card shows the detail. */
+  isMade?: boolean
   /** Asks the user in every mode, full access included. */
   force?: boolean
   reason?: AskReason

@@ -1,4 +1,5 @@
 import { codeTools } from '../code/index.ts'
+import { documentTools } from '../documents/index.ts'
 import type { ToolExecutor } from '../toolkit/context.ts'
 import { webTools } from '../web/index.ts'
 import { dataTools } from './data/index.ts'
@@ -19,6 +20,7 @@ export const EXECUTORS: Readonly<Record<string, ToolExecutor>> = {
   ...dataTools,
   ...deviceTools,
   ...discoveryTools,
+  ...documentTools,
   ...fileTools,
   ...machineTools,
   ...metaTools,

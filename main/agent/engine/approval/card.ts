@@ -27,14 +27,15 @@ export function cardOf(
 }
 
 /** What the user reads before they decide: for a write, what it changes; a command always whole. */
-function detailOf({ kind, detail, payload, reason }: ApprovalRequest, workspace: string): string {
+function detailOf({ kind, detail, payload, reason, isMade }: ApprovalRequest, workspace: string): string {
   if (kind === 'command') {
     assertCommandLength(payload.command ?? '', MAX_DETAIL)
     return detail
   }
   // A sentence to be remembered or forgotten lies in no file of the user's.
   const isSentence = reason === 'memory' && !payload.path
-  const text = (kind === 'write' && !isSentence && diffOf(payload, workspace)) || detail
+  const isText = kind === 'write' && !isSentence && !isMade
+  const text = (isText && diffOf(payload, workspace)) || detail
   return text.length > MAX_DETAIL ? `${text.slice(0, MAX_DETAIL)}\n… [diff truncated]` : text
 }
 

@@ -39,7 +39,7 @@ export async function writeMade(
   if (shown && !overwrite)
     return fail(`Destination already exists: ${path} (pass overwrite:true to replace).`)
   const payload = { path, oldText: shown ? oldText : '', newText }
-  if (!(await ctx.approve({ kind: 'write', payload, ...request }))) return denied(ctx)
+  if (!(await ctx.approve({ kind: 'write', isMade: true, payload, ...request }))) return denied(ctx)
 
   // On the drive of the file, but in no folder that would be left behind if nothing came of it.
   const { path: place, existing } = (await realLocation(path)) ?? { path, existing: dirname(path) }
