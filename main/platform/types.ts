@@ -68,6 +68,7 @@ export interface BridgeTable {
   /** Requests that no list of the members shows. */
   quiet: Record<string, string>
   pushes: Record<string, string>
+  quietPushes: Record<string, string>
 }
 
 export interface WindowOptions {

@@ -3,11 +3,12 @@ import type { ReviewFinding } from '../run/events.ts'
 import type { AgentRunParams, ApprovalDecision } from '../run/run.ts'
 import type { SubagentRecord } from '../run/subagents.ts'
 import type { TaskMode } from '../run/vocabulary.ts'
+import type { ChatMessage } from '../session.ts'
 import { type Reply, request } from './member.ts'
 
 /** The runs of the window. */
 export const AGENT = {
-  agentRun: request<(params: AgentRunParams) => void>('plm:agent:run'),
+  agentRun: request<(params: AgentRunParams) => Joined | undefined>('plm:agent:run'),
   agentAbort: request<() => void>('plm:agent:abort'),
   agentApproval: request<(decision: ApprovalDecision) => void>('plm:agent:approval'),
   agentPlanApprove:
@@ -35,6 +36,11 @@ export const AGENT = {
   subagentsClear: request<() => { ok: boolean }>('plm:subagents:clear'),
   journalList: request<(limit?: number) => unknown>('plm:journal:list'),
   journalRead: request<(file: string, maxLines?: number) => unknown>('plm:journal:read'),
+}
+
+/** The message went to an agent that was at work in the conversation; these are its rows so far. */
+export interface Joined {
+  rows: ChatMessage[]
 }
 
 /** What the user makes of a submitted plan. */

@@ -9,7 +9,7 @@ import { type CompletionParams, type CompletionReply, MODELS } from './models.ts
 import { PLUGINS } from './plugins.ts'
 import { PREVIEW } from './preview.ts'
 import type { PUSHES } from './pushes.ts'
-import type { QUIET } from './quiet.ts'
+import type { QUIET, QUIET_PUSHES } from './quiet.ts'
 import { SCHEDULE } from './schedule.ts'
 import { SECURITY } from './security.ts'
 import { SERVERS } from './servers.ts'
@@ -22,7 +22,7 @@ import { USER_MODEL } from './userModel.ts'
 import { WINDOW } from './window.ts'
 
 export { PUSHES } from './pushes.ts'
-export { QUIET } from './quiet.ts'
+export { QUIET, QUIET_PUSHES } from './quiet.ts'
 
 /** What the page may ask: the members of the bridge, each with its channel. */
 export const REQUESTS = {
@@ -48,7 +48,7 @@ export const REQUESTS = {
 }
 
 type Requests = typeof REQUESTS & typeof QUIET
-type Pushes = typeof PUSHES
+type Pushes = typeof PUSHES & typeof QUIET_PUSHES
 
 /** A call rejects with the error of its handler; the page matches the code in front of the text. */
 type Ask<Member> =

@@ -1,6 +1,6 @@
 import type { EffortDescriptor } from '../models/effort.ts'
 import type { ProviderId } from '../models/providers.ts'
-import { request } from './member.ts'
+import { push, request } from './member.ts'
 
 /**
  * Members that `Object.keys` doesn't show: callers know the bridge by the number of its members, and these came later.
@@ -11,4 +11,9 @@ export const QUIET = {
   isFile: request<(path: string) => boolean>('plm:fs:isFile'),
   revealFile: request<(path: string) => boolean>('plm:fs:reveal'),
   effortLevels: request<(provider: ProviderId, model: string) => EffortDescriptor>('plm:model:effort'),
+}
+
+export const QUIET_PUSHES = {
+  /** A run that the window has not started has begun or ended in this conversation. */
+  onSessionChanged: push<string>('plm:session:changed'),
 }

@@ -15,6 +15,8 @@ export interface AgentRunParams {
   messages: ChatMessage[]
   model: ModelConfig
   mode?: PermissionMode
+  /** Whatever the settings say: nobody is there to be asked. */
+  modeIsCeiling?: true
   workspace?: string
   taskMode?: TaskMode
   mcpServers?: MCPServerConfig[]

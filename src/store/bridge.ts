@@ -1,4 +1,4 @@
-import type { Bridge, PUSHES } from '../../shared/bridge/index.ts'
+import type { Bridge, PUSHES, QUIET_PUSHES } from '../../shared/bridge/index.ts'
 
 declare global {
   interface Window {
@@ -51,7 +51,7 @@ export async function bridgeProbe<M extends keyof Requests>(
   }
 }
 
-type Subscriptions = { [M in keyof typeof PUSHES]: Parameters<Bridge[M]>[0] }
+type Subscriptions = { [M in keyof (typeof PUSHES & typeof QUIET_PUSHES)]: Parameters<Bridge[M]>[0] }
 
 /** Hears what the main half tells, if this build tells it. Gives back the function that ends it. */
 export function bridgeSubscribe<M extends keyof Subscriptions>(

@@ -133,6 +133,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
       set({ dnaSuggestion: { text, ...(typeof patternId === 'string' && { patternId }) } })
     }
   })
+  bridgeSubscribe('onSessionChanged', (id) => void get().sessionChanged(id))
   bridgeSubscribe('onMcpHealth', ({ id }) => {
     // The main half has added it by itself.
     if (!get().settings.mcpServers.some((server) => server.id === id))

@@ -3,6 +3,7 @@ import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { cleanDevLogLine, devPreviewErrorReason } from '../lib/devLog.ts'
 import { useAppStore } from './appStore.ts'
 import { previewErrorText } from './preview.ts'
+import { runRecord } from './run/record.ts'
 
 const store = useAppStore.getState
 
@@ -109,11 +110,28 @@ test('opening the preview without a workspace says so', () => {
 })
 
 test.each([
-  ['dev', true],
-  ['file', false],
-])('after work on a script, a folder with a target of kind "%s" is offered: %s', async (kind, offered) => {
-  fakeBridge.answer({ previewTargets: () => [{ kind, label: 'a', dir: '/w' }] })
-  useAppStore.setState({ workspace: '/w' })
-  await store().offerDevPreview('npm')
-  expect(store().previewOpen).toBe(offered)
+  ['dev', { kind: 'dev', dir: '/w' }, true],
+  ['dev', { kind: 'file', dir: '/w/index.html' }, false],
+  ['static', { kind: 'file', dir: '/w/index.html' }, true],
+  ['static', { kind: 'static', dir: '/w/dist' }, true],
+  ['static', { kind: 'static', dir: '/w' }, false], // nothing but the names of its files
+] as const)(
+  'a finished run with a hint "%s" and the target %j brings the preview: %s',
+  async (kind, target, offered) => {
+    fakeBridge.answer({ previewTargets: () => [{ label: 'a', ...target }] })
+    useAppStore.setState({ workspace: '/w' })
+    await store().offerPreview({ kind })
+    expect(store().previewOpen).toBe(offered)
+  },
+)
+
+test('who has gone elsewhere during a run is not taken to its page', async () => {
+  fakeBridge.answer({ previewTargets: () => [{ kind: 'file', label: 'a', dir: '/w/index.html' }] })
+  useAppStore.setState({ workspace: '/w', rail: 'git' })
+  runRecord().begunAt = 'workspace'
+  await store().offerPreview({ kind: 'static' })
+  expect(store().previewOpen).toBe(false)
+  store().openView('workspace')
+  await store().offerPreview({ kind: 'static' })
+  expect(store().previewOpen).toBe(true)
 })

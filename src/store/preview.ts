@@ -1,10 +1,12 @@
-import type { DevStatus, PreviewStatus } from '../../shared/workspace/preview.ts'
+import type { PreviewHint } from '../../shared/run/events.ts'
+import type { DevStatus, PreviewStatus, PreviewTarget } from '../../shared/workspace/preview.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { cleanDevLogLine, devPreviewErrorReason, type PreviewError } from '../lib/devLog.ts'
 import { errorKeyFor, errorTextOf, extractErrorCode } from '../lib/errors.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall } from './bridge.ts'
-import { notePreviewClosed } from './run/preview.ts'
+import { withPreview } from './events/previewOpen.ts'
+import { mayShowWork, notePreviewClosed } from './run/preview.ts'
 import type { AppState } from './state.ts'
 
 export interface PreviewActions {
@@ -17,8 +19,8 @@ export interface PreviewActions {
   /** Serves a folder or a file; the workspace by default. */
   startStaticPreview(target?: string): Promise<void>
   startDevPreview(runtime?: string): Promise<void>
-  /** Shows that there is one to start, if there is. Its script may be the work of the run, so the user decides. */
-  offerDevPreview(runtime: string): Promise<void>
+  /** Brings forward what a finished run could be looked at with, if there is such a thing. */
+  offerPreview(hint: PreviewHint): Promise<void>
   stopDevPreview(): Promise<void>
   dismissPreviewError(): void
 }
@@ -96,15 +98,13 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
       }
     },
 
-    async offerDevPreview(runtime) {
+    async offerPreview(hint) {
       // A changed script may belong to a library, which has nothing to look at.
       const folder = get().workspace
-      const targets = await bridgeCall('previewTargets', folder)
-      if (!targets?.some(({ kind }) => kind === 'dev') || get().workspace !== folder) return
-      set(({ previewAuto, workspace }) => ({
-        previewOpen: true,
-        previewAuto: { seq: (previewAuto?.seq ?? 0) + 1, kind: 'dev', runtime, ws: workspace },
-      }))
+      const targets = (await bridgeCall('previewTargets', folder)) ?? []
+      const isThere = hint.kind === 'artifact' || targets.some((target) => isMeant(target, hint, folder))
+      if (!isThere || get().workspace !== folder || !mayShowWork(get())) return
+      set((now) => withPreview(now, { ws: folder, previewHint: hint }))
     },
 
     async stopDevPreview() {
@@ -115,6 +115,10 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
     dismissPreviewError: () => set({ previewError: null }),
   }
 }
+
+/** A folder without a page is a target too, for who wants to see what is in it. */
+const isMeant = ({ kind, dir }: PreviewTarget, hint: PreviewHint, workspace: string): boolean =>
+  hint.kind === 'dev' ? kind === 'dev' : kind !== 'artifact' && !(kind === 'static' && dir === workspace)
 
 /** Why a preview did not start, in the user's language. Empty when the page has no words for it and no code. */
 export function previewErrorText(error: unknown, isArabic: boolean): string {

@@ -1,5 +1,6 @@
 import { type ModelConfig, needsKey } from '../../shared/models/providers.ts'
 import type { RunTask } from '../../shared/run/run.ts'
+import type { ChatMessage } from '../../shared/session.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { errorTextOf } from '../lib/errors.ts'
 import { pickActiveModel } from '../lib/providers.ts'
@@ -11,7 +12,7 @@ import { endStreaming, withRows } from './events/rows.ts'
 import { clearActiveRun, writeActiveRun } from './run/activeRun.ts'
 import { closeGate, leaveRun, openGate } from './run/gate.ts'
 import { runParams, workspaceOf } from './run/params.ts'
-import { autoOpenPreview } from './run/preview.ts'
+import { autoOpenPreview, placeOf } from './run/preview.ts'
 import { errorSummaryOf, runRecord } from './run/record.ts'
 import { fallbackTaskReport, lastUserTask, settleTaskReport } from './run/report.ts'
 import { flushStream } from './run/stream.ts'
@@ -80,6 +81,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       openGate(session.id)
       const run = runRecord()
       run.speaker = `${model.provider}/${model.model}`
+      run.begunAt = placeOf(get())
       writeActiveRun({
         task: lastUserTask(session.messages),
         sessionId: session.id,
@@ -90,7 +92,8 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       void get().saveSessionNow()
       const language = isArabic()
       try {
-        await ask('agentRun', runParams(task, session, model, get()))
+        const joined = await ask('agentRun', runParams(task, session, model, get()))
+        if (joined && run === runRecord()) takeIn(joined.rows)
       } catch (error) {
         // Another conversation or another run has taken its place meanwhile.
         if (run !== runRecord()) return
@@ -161,6 +164,14 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       get().notify(text)
       await get().runAgent('compact')
     },
+  }
+
+  /** What the agent had said before it heard of the message stands above it. */
+  function takeIn(rows: ChatMessage[]): void {
+    const known = new Set(rows.map(({ id }) => id))
+    set(({ session }) =>
+      withRows(session, [...rows, ...(session?.messages ?? []).filter(({ id }) => !known.has(id))]),
+    )
   }
 
   /** Opens the conversation, and the folder that it is about, when both are not open already. */

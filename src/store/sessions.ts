@@ -26,6 +26,8 @@ export interface SessionActions {
   /** Saves it at once if it has changed since it was last saved. */
   saveSessionNow(): Promise<void>
   deleteSession(id: string): Promise<void>
+  /** A run that this window has not started has begun or ended in a conversation. */
+  sessionChanged(id: string): Promise<void>
   /** Renames the open conversation. */
   renameSession(id: string, title: string): void
   /** Binds the conversation to a worktree, or to the main tree with an empty name. False when that failed. */
@@ -203,6 +205,12 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       } finally {
         deleting = null
       }
+    },
+
+    async sessionChanged(id) {
+      const { session, running } = get()
+      if (session?.id === id && !running) await get().openSession(id)
+      else await listSessions()
     },
 
     renameSession(id, title) {

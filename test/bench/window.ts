@@ -134,6 +134,7 @@ async function bridgeTimes(userData: string): Promise<{ requests: number; pushes
     requests: { echo: 'plm:echo', push: 'plm:push' },
     quiet: {},
     pushes: { onText: 'plm:text' },
+    quietPushes: {},
   }
   const size = { width: 800, height: 600, minWidth: 800, minHeight: 600, background: '#000' }
   const silent = () => {}

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import bridgeScript from '../../main/platform/page/bridge.js?raw'
 import keysScript from '../../main/platform/page/keys.js?raw'
 import { pageScript } from '../../main/platform/pageScript.ts'
-import { PUSHES, QUIET, REQUESTS } from '../../shared/bridge/index.ts'
+import { PUSHES, QUIET, QUIET_PUSHES, REQUESTS } from '../../shared/bridge/index.ts'
 import { openPage } from '../support/browser/index.ts'
 
 /** The bridge's script in a real page, with a main half that only keeps notes of what it is sent. */
@@ -14,6 +14,7 @@ beforeAll(async () => {
     requests: { ...REQUESTS, foreign: 'other:channel' },
     quiet: QUIET,
     pushes: PUSHES,
+    quietPushes: QUIET_PUSHES,
     filePathChannel: 'plm:file:path',
     accelerators: ['CmdOrCtrl+K', 'CmdOrCtrl+Shift+V'],
   }

@@ -10,6 +10,8 @@ export interface ModeSources {
   settingsMode?: PermissionMode | undefined
   /** Set for one run when the user approves a plan. */
   sessionOverride?: PermissionMode | undefined
+  /** Neither the settings nor an approved plan change the mode that was given. */
+  isCeiling?: boolean | undefined
 }
 
 /** The mode in force for a run. */
@@ -17,7 +19,9 @@ export function resolvePermissionMode({
   paramsMode,
   settingsMode,
   sessionOverride,
+  isCeiling,
 }: ModeSources): PermissionMode {
+  if (isCeiling && paramsMode) return paramsMode
   const asked = [paramsMode, settingsMode]
   // An approved plan is there to be carried out: its override takes the place of "plan" for this run.
   if (!sessionOverride && asked.includes('plan')) return 'plan'

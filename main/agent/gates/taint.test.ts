@@ -54,6 +54,9 @@ test('the mode in force: an approved plan is carried out, full access is never l
   expect(resolvePermissionMode({ paramsMode: 'default', settingsMode: 'plan' })).toBe('plan')
   expect(resolvePermissionMode({ paramsMode: 'plan', sessionOverride: 'autoEdit' })).toBe('autoEdit')
   expect(resolvePermissionMode({ settingsMode: 'fullAccess', sessionOverride: 'default' })).toBe('fullAccess')
+  expect(resolvePermissionMode({ paramsMode: 'default', settingsMode: 'fullAccess', isCeiling: true })).toBe(
+    'default',
+  )
   expect(resolvePermissionMode({})).toBe('default')
 })
 

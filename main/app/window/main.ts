@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { PUSHES, QUIET, REQUESTS } from '../../../shared/bridge/index.ts'
+import { PUSHES, QUIET, QUIET_PUSHES, REQUESTS } from '../../../shared/bridge/index.ts'
 import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import { type LoadFailure, type MainWindow, platform } from '../../platform/index.ts'
@@ -49,7 +49,7 @@ export async function createWindow(pageLeft: () => void, firstLoad: () => void):
     {
       ...OPTIONS,
       ...state,
-      bridge: { requests: REQUESTS, quiet: QUIET, pushes: PUSHES },
+      bridge: { requests: REQUESTS, quiet: QUIET, pushes: PUSHES, quietPushes: QUIET_PUSHES },
       accelerators: MENU_KEYS,
     },
     {

@@ -85,15 +85,11 @@ test.each([
   ['1000', 5000],
   ['word', 45_000],
   ['120000', 120_000],
-])('with a limit of %s ms a question waits for %i ms', async (limit, ms) => {
-  vi.useFakeTimers()
+])('with a limit of %s ms a question waits for %i ms', (limit, ms) => {
   vi.stubEnv('VAROVA_DECISION_TIMEOUT_MS', limit)
-  const answered = vi.fn()
-  void openWindowRun().io.getDecision('a').then(answered)
-  await vi.advanceTimersByTimeAsync(ms - 1)
-  expect(answered).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(1)
-  expect(answered).toHaveBeenCalledWith(undefined)
+  const play = vi.fn()
+  openWindowRun(play)
+  expect(play).toHaveBeenCalledWith(expect.objectContaining({ waitMs: ms }))
 })
 
 test('a request beyond repair is answered, and the run that is at work goes on', async () => {

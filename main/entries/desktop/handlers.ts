@@ -1,19 +1,20 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
-import type { AGENT, PlanChoice, ReviewResult } from '../../../shared/bridge/agent.ts'
+import { oneLine } from '../../../shared/base/text.ts'
+import type { AGENT, Joined, PlanChoice, ReviewResult } from '../../../shared/bridge/agent.ts'
 import type { SECURITY } from '../../../shared/bridge/security.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { StartErrorCode } from '../../../shared/run/failures.ts'
-import type { ApprovalDecision } from '../../../shared/run/run.ts'
+import { isPrompt } from '../../../shared/run/rows.ts'
+import type { AgentRunParams, ApprovalDecision } from '../../../shared/run/run.ts'
 import { localize, PERMISSION_DECISION_ACTIONS, RUN_ERROR_TEXT } from '../../../shared/run/vocabulary.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import { minimalReport } from '../../agent/engine/completion/taskReport.ts'
 import { recordsWritten } from '../../agent/engine/records/files.ts'
-import { runAgent } from '../../agent/engine/run/runAgent.ts'
 import { applyPlanApproval } from '../../agent/engine/session/plans.ts'
-import { forgetUserMessages } from '../../agent/engine/session/queue.ts'
+import { enqueueUserMessage, forgetUserMessages } from '../../agent/engine/session/queue.ts'
 import { stopSubagents } from '../../agent/engine/subagents/atWork.ts'
 import { ledgerWritten } from '../../agent/engine/subagents/ledger.ts'
 import { reviewWorkingDiff } from '../../agent/gates/review/review.ts'
@@ -26,15 +27,14 @@ import { forgetSession } from '../../services/perSession.ts'
 import { clearAllSessions } from '../../services/privacy/clear.ts'
 import { load, remove, save } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
+import { takeOver } from '../outsideRuns/keptRun.ts'
+import { endRuns, liveRuns, playRun } from '../outsideRuns/liveRuns.ts'
 import { dropForPage, flushToPage, sendToPage } from './pageEvents.ts'
 import { normalizeRunParams } from './runParams.ts'
 import { openWindowRun, type WindowRun } from './windowRun.ts'
 
 /** The window has one run at a time. */
 let current: WindowRun | null = null
-
-/** Every run that has not ended yet. One that was replaced may take a moment. */
-const atWork = new Set<{ run: WindowRun; sessionId: string; end: Promise<void> }>()
 
 /** Conversations on their way to the disk. */
 const saves = new Set<Promise<unknown>>()
@@ -55,17 +55,16 @@ export function endPageWork(): void {
 
 /** Ends the work of a program that is about to quit, with every command that it has started. */
 export async function endAgentWork(): Promise<void> {
-  current?.stop()
-  await Promise.all([stopSubagents(), ...[...atWork].map(({ end }) => end)])
+  await Promise.all([stopSubagents(), endRuns()])
   await Promise.all([recordsWritten(), ledgerWritten()])
 }
 
 /** What the page does with the runs of its window, and with the conversation that one of them may belong to. */
 export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SECURITY> = {
   agentRun: startRun,
-  agentAbort: () => current?.stop(),
+  agentAbort: () => current?.run.stop(),
   agentApproval(decision) {
-    if (isDecision(decision)) current?.answer(decision)
+    if (isDecision(decision)) current?.run.answer(decision)
   },
   agentPlanApprove(sessionId, chosen, feedback) {
     const choice = CHOICES.find((each) => each === chosen) ?? 'revise'
@@ -93,8 +92,9 @@ export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SEC
 
 async function deleteSession(sessionId: string): Promise<boolean> {
   const removed = await remove(sessionId)
-  const runs = [...atWork].filter((each) => each.sessionId === sessionId)
-  for (const { run } of runs) run.replace()
+  const runs = liveRuns().filter((each) => each.sessionId === sessionId)
+  if (current && runs.includes(current.run)) current.replace()
+  for (const run of runs) run.stop()
   // Not before all its work has ended: it would remember more of it.
   void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(() =>
     forgetSession(sessionId),
@@ -121,34 +121,60 @@ async function reviewSession(sessionId: string): Promise<ReviewResult> {
   }
 }
 
-/** Starts a run in place of the one that is at work, and answers as soon as it has begun. */
-async function startRun(asked: unknown): Promise<void> {
+/**
+ * Starts a run in place of the one that is at work, and answers as soon as it has begun. Where a phone or a script has an
+ * agent at work in the conversation, the message goes to that one, and the answer holds what it has said.
+ */
+async function startRun(asked: unknown): Promise<Joined | undefined> {
   const settings = getSettings()
   const repaired = await normalizeRunParams(asked, { model: settings.model, savedMessages })
   if (!repaired.ok) {
     refuseRun(repaired.code, settings.language)
-    return
+    return undefined
   }
+  const { params } = repaired
   current?.replace()
-  const run = openWindowRun()
-  current = run
   // What the run before has said still belongs to it.
   flushToPage()
-  const { params } = repaired
+  const joined = joinRun(params)
+  if (joined) return joined
+
   const request = {
     memory: readField(fields.memory, settings),
     ...params,
     // A request without a list wants no servers at all.
     ...(params.mcpServers && { mcpServers: [...params.mcpServers, ...enabledPluginMcpServers()] }),
   }
-  const end = runAgent(request, run.io).finally(() => {
-    atWork.delete(entry)
-    if (current !== run) return
+  const title = oneLine(params.messages.find(isPrompt)?.content ?? '', 48)
+  follow(openWindowRun((owner) => playRun(request, title, owner)))
+  return undefined
+}
+
+function joinRun({ sessionId, messages }: AgentRunParams): Joined | undefined {
+  let rows: readonly ChatMessage[] = []
+  const isAtWork = liveRuns().some((run) => run.sessionId === sessionId && run.from !== 'window')
+  if (!isAtWork) return undefined
+  follow(
+    openWindowRun((owner) => {
+      const taken = takeOver(sessionId, owner)
+      if (!taken) throw new Error('RUN_ENDED')
+      rows = taken.rows
+      return taken.run
+    }),
+  )
+  const text = messages.findLast(isPrompt)?.content
+  if (text) enqueueUserMessage(sessionId, text)
+  return { rows: [...rows] }
+}
+
+/** Makes a run the window's own. */
+function follow(next: WindowRun): void {
+  current = next
+  void next.run.returned.then(() => {
+    if (current !== next) return
     current = null
     void notifyAbsent('Varova', 'Agent run finished')
   })
-  const entry = { run, sessionId: params.sessionId, end }
-  atWork.add(entry)
 }
 
 /** A conversation that cannot be read has nothing to repeat. */

@@ -7,10 +7,18 @@ import { BROWSER_KEYS, keyName, last } from './keys.js'
  * Builds `window.varova`, and makes the browser's window behave like a program's.
  * @param {{
  *   binding: string, requests: Record<string, string>, quiet: Record<string, string>, pushes: Record<string, string>,
- *   filePathChannel: string, accelerators: string[]
+ *   quietPushes: Record<string, string>, filePathChannel: string, accelerators: string[]
  * }} options What it returns carries what the page's own elements say and hear. Frames get nothing.
  */
-export function installBridge({ binding, requests, quiet, pushes, filePathChannel, accelerators }) {
+export function installBridge({
+  binding,
+  requests,
+  quiet,
+  pushes,
+  quietPushes,
+  filePathChannel,
+  accelerators,
+}) {
   const globals = /** @type {Record<string, any>} */ (/** @type {unknown} */ (window))
   /** @type {(text: string) => void} */
   const post = globals[binding]
@@ -93,6 +101,10 @@ export function installBridge({ binding, requests, quiet, pushes, filePathChanne
     for (const [member, channel] of Object.entries(quiet))
       Object.defineProperty(bridge, member, {
         value: (/** @type {any[]} */ ...args) => invoke(channel, ...args),
+      })
+    for (const [member, channel] of Object.entries(quietPushes))
+      Object.defineProperty(bridge, member, {
+        value: (/** @type {Heard} */ hear) => subscribe(channel, hear),
       })
 
     // A file itself can't be sent. It waits under a number until the main half has fetched it.

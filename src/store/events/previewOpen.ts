@@ -4,17 +4,22 @@ import type { AppState } from '../state.ts'
 import type { Effect } from './effect.ts'
 
 /** The agent shows its work. A preview that the user has closed in this run opens only for an address. */
-export const previewOpen: Effect<'preview_open'> = ({ store, run }, event) => ({
-  state: !event.ws || event.ws === store.workspace ? opened(store, event, run.userClosedPreview) : {},
-  after: ({ refreshPreviewStatus }) => void refreshPreviewStatus(),
-})
+export const previewOpen: Effect<'preview_open'> = ({ store, run }, event) => {
+  const { ws, url = '', previewHint: hint } = event
+  const isHere = !ws || ws === store.workspace
+  // After its report a run only says what there may be to see.
+  if (run.final && hint && !url) return { after: (now) => void (isHere && now.offerPreview(hint)) }
+  const isWanted = !run.userClosedPreview || /^https?:\/\//i.test(url)
+  return {
+    state: isHere && isWanted ? withPreview(store, event) : {},
+    after: ({ refreshPreviewStatus }) => void refreshPreviewStatus(),
+  }
+}
 
-function opened(
+export function withPreview(
   store: AppState,
-  { ws, url = '', previewHint: hint }: EventOf<'preview_open'>,
-  userClosed: boolean,
+  { ws, url = '', previewHint: hint }: Omit<EventOf<'preview_open'>, 'type'>,
 ): Partial<AppState> {
-  if (userClosed && !/^https?:\/\//i.test(url)) return {}
   const previewWs = ws || store.workspace
   const isShown = store.previewOpen && hint !== undefined && isSameTarget(store.previewAuto, hint)
   return {

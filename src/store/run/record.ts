@@ -27,6 +27,8 @@ export interface RunRecord {
   preview: PreviewCandidate | null
   agentOpenedPreview: boolean
   userClosedPreview: boolean
+  /** Where the user was when it began, as far as that was seen. */
+  begunAt: string | undefined
   /** What the proof of the turn rests on. Once the work is `judged`, its proof package has come. */
   activity: { files: number; commands: number; tests: number; receipt: boolean; judged: boolean }
   errored: boolean
@@ -62,6 +64,7 @@ function newRecord(startedAt: number): RunRecord {
     preview: null,
     agentOpenedPreview: false,
     userClosedPreview: false,
+    begunAt: undefined,
     activity: { files: 0, commands: 0, tests: 0, receipt: false, judged: false },
     errored: false,
     aborted: false,

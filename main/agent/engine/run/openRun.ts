@@ -22,6 +22,7 @@ export function openRun(
   const workspace = params.workspace || process.cwd()
   const mode = resolvePermissionMode({
     paramsMode: params.mode,
+    isCeiling: params.modeIsCeiling,
     settingsMode: readField(fields.permissionMode, settings) ?? undefined,
     sessionOverride: takePermissionOverride(sessionId),
   })

@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../../../../shared/workspace/secretFiles.ts'
 import { PLAIN_DIFF } from '../../../services/git/changes.ts'
 import { git } from '../../../services/git/run.ts'
 
@@ -14,9 +15,9 @@ export async function captureWorkingDiff(workspace: string): Promise<string | nu
   ])
   if (inside.code !== 0 || !/true/i.test(inside.stdout) || status.code !== 0) return null
 
-  const diff = changed.stdout
-  const cut = diff.length > DIFF_CAP_CHARS ? `${diff.slice(0, DIFF_CAP_CHARS)}\n… [diff truncated]` : diff
-  return `${cut}${untrackedIn(status.stdout)}`.trim()
+  const diff = withoutSecrets(changed.stdout.slice(0, DIFF_CAP_CHARS))
+  const cut = changed.stdout.length > DIFF_CAP_CHARS ? '\n… [diff truncated]' : ''
+  return `${diff}${cut}${untrackedIn(status.stdout)}`.trim()
 }
 
 function untrackedIn(status: string): string {
