@@ -1,6 +1,5 @@
 import { createHash, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
-import { parseRecord } from '../../../shared/base/parseRecord.ts'
 
 /* What a server of ours asks of a request before it believes it. */
 
@@ -15,19 +14,30 @@ export function addressOf({ url = '/' }: IncomingMessage): { path: string; query
     : { path: url.slice(0, at), query: new URLSearchParams(url.slice(at + 1)) }
 }
 
-/** The body as a record; whatever is none becomes an empty one. Above the limit, the connection ends. */
-export async function readBody(request: IncomingMessage, limit: number): Promise<Record<string, unknown>> {
+/** Why a request is refused, in words for whoever has sent it. */
+export class HttpError extends Error {
+  override readonly name = 'HttpError'
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** The body as text. Null when it is larger than the limit: the connection is cut then. */
+export async function readBody(request: IncomingMessage, limit: number): Promise<string | null> {
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     length += chunk.length
     if (length > limit) {
       request.destroy()
-      throw new Error('BODY_TOO_LARGE')
+      return null
     }
     chunks.push(chunk)
   }
-  return parseRecord(Buffer.concat(chunks).toString('utf8')) ?? {}
+  return Buffer.concat(chunks).toString('utf8')
 }
 
 /** The token of an "Authorization: Bearer" header; empty without one. */

@@ -60,7 +60,7 @@ export const DOCUMENT_TOOLS = {
     kind: 'fs',
     profile: 'advanced',
     description:
-      'Build a REAL PowerPoint file through the python-pptx module: each slide gets a title and a bullet list, notes are optional. For presentations, pitch decks and training decks. When the module is missing the tool says so and gives the exact pip command. Argument aliases are accepted on the first call.',
+      'Build a REAL PowerPoint file: a title slide, then one slide each with a title and a bullet list, notes are optional. For presentations, pitch decks and training decks. Nothing has to be installed; each paragraph runs from its own side, Arabic from the right. Argument aliases are accepted on the first call.',
     parameters: obj({
       path: str('Destination .pptx; parent folders are created (aliases: dest, file, output)'),
       title: str("Text of the title slide (default: the first slide's title) (alias: name)"),
@@ -81,13 +81,13 @@ export const DOCUMENT_TOOLS = {
     kind: 'fs',
     profile: 'advanced',
     description:
-      'Build a REAL Word document through the python-docx module: Markdown headings of levels 1 to 3, bullets, pipe tables and paragraphs become styled Word content. For reports, letters and CVs. When the module is missing the tool gives the exact pip command; make_document with format docx needs nothing installed. Argument aliases are accepted on the first call.',
+      'Build a REAL Word document: Markdown headings, lists, pipe tables, quotes and paragraphs become styled Word content. For reports, letters and CVs. Nothing has to be installed. Argument aliases are accepted on the first call.',
     parameters: obj({
       path: str('Destination .docx; parent folders are created (aliases: dest, file, output)'),
       content: str(
         'Markdown-like text: headings, bullets, tables, paragraphs; Arabic text is set right to left (aliases: text, body, markdown)',
       ),
-      title: str('Document title, set as Heading 0 (alias: name)'),
+      title: str('Document title, set above the text (alias: name)'),
       ...aliases('path', ['dest', 'output']),
       ...aliases('content', ['text', 'body', 'markdown']),
       ...aliases('title', ['name']),
@@ -97,7 +97,7 @@ export const DOCUMENT_TOOLS = {
     kind: 'fs',
     profile: 'advanced',
     description:
-      'Build a REAL Excel workbook through the openpyxl module: one sheet per entry with rows of strings and numbers, or CSV text as a single sheet. For data sheets, invoices and trackers. When the module is missing the tool gives the exact pip command; make_document with format xlsx needs nothing installed. Argument aliases are accepted on the first call.',
+      'Build a REAL Excel workbook: one sheet per entry with rows of strings and numbers, or CSV text as a single sheet. For data sheets, invoices and trackers. Nothing has to be installed. Cells hold values, no formulas: a text that begins with "=" stays text. Argument aliases are accepted on the first call.',
     parameters: obj({
       path: str('Destination .xlsx; parent folders are created (aliases: dest, savePath, output)'),
       sheets: list(
