@@ -24,10 +24,10 @@ export const CRON_MACROS: Readonly<Record<string, string>> = {
   '@annually': '0 0 1 1 *',
 }
 
-/** Null for what is no expression. */
-export function readCronExpression(text: string): Cron | null {
+/** Null for what is no expression. `macros` are the words that may stand for one. */
+export function readCronExpression(text: string, macros = CRON_MACROS): Cron | null {
   const written = text.trim().toLowerCase()
-  const [minutes, hours, days, months, weekdays, ...more] = (CRON_MACROS[written] ?? written).split(/\s+/)
+  const [minutes, hours, days, months, weekdays, ...more] = (macros[written] ?? written).split(/\s+/)
   const minute = parseCronField(minutes, 0, 59)
   const hour = parseCronField(hours, 0, 23)
   const day = parseCronField(days, 1, 31)
@@ -77,12 +77,17 @@ export function nextCronRun(expression: string, from = Date.now()): number {
     for (const hour of hours ?? []) {
       for (const minute of minutes ?? []) {
         const time = new Date(day).setHours(hour, minute)
-        if (start <= time && time <= end) return time
+        // On the night when clocks go forward, an hour is missing.
+        if (start <= time && time <= end && cronMatches(cron, new Date(time))) return time
       }
     }
   }
   return 0
 }
+
+/** Whether a job is due in this minute. */
+export const cronMatches = (cron: Cron, date: Date): boolean =>
+  cron.minute.has(date.getMinutes()) && cron.hour.has(date.getHours()) && isDayOf(cron, date)
 
 const isDayOf = ({ day, month, weekday }: Cron, date: Date): boolean =>
   month.has(date.getMonth() + 1) && day.has(date.getDate()) && weekday.has(date.getDay())

@@ -36,6 +36,32 @@ export interface ScheduleJob extends ScheduleJobInput {
   lastEvent?: ScheduleEvent
 }
 
+/** How the scheduler itself stands. */
+export interface SchedulerStatus {
+  running: boolean
+  quitting: boolean
+  jobCount: number
+  inFlight: number
+  webhookListening: boolean
+  webhookPort: number | null
+  webhookError: string | null
+  storePath: string
+  eventSeq: number
+  tickMs: number
+  /** Whether it has seen a job to its end. */
+  observed: boolean
+}
+
+/** How programs on this machine start a job. */
+export interface ScheduleWebhook {
+  /** With `<jobId>` in the place of the job. */
+  url: string
+  token: string
+  listening: boolean
+  port: number | null
+  error: string | null
+}
+
 export interface ScheduleEvent {
   seq: number
   jobId: string

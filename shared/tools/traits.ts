@@ -15,6 +15,8 @@ export interface Trait {
   glyph: Glyph
   /** Calls of such tools may run at the same time: they only read, or keep to themselves as `task` does. */
   sideBySide?: true
+  /** The argument that may name a file for the answer. Without it, the call changes nothing. */
+  savesTo?: string
 }
 
 /** Every tool has its line. How its card looks, what counts as changed and what may run side by side follow from it. */
@@ -167,9 +169,8 @@ const TRAITS: Record<ToolName, Trait> = {
   uuid_gen: { does: 'read', glyph: 'file' },
   url_encode: { does: 'read', glyph: 'web' },
   url_decode: { does: 'read', glyph: 'web' },
-  // The result may go to a file.
-  encode_base64: { does: 'run', glyph: 'file' },
-  decode_base64: { does: 'run', glyph: 'file' },
+  encode_base64: { does: 'read', glyph: 'file', savesTo: 'dest' },
+  decode_base64: { does: 'read', glyph: 'file', savesTo: 'dest' },
 
   // planning, helpers and memory
   todo_write: { does: 'plan', glyph: 'file' },
@@ -221,6 +222,10 @@ export const traitOf = (tool: string): Trait =>
 export const writesFiles = (tool: string): boolean => WRITING.has(traitOf(tool).does)
 
 export const changesFiles = (tool: string): boolean => CHANGING.has(traitOf(tool).does)
+
+/** The same, for whoever doesn't look at the arguments. */
+export const mayChangeFiles = (tool: string): boolean =>
+  changesFiles(tool) || traitOf(tool).savesTo !== undefined
 
 const WRITING: ReadonlySet<Action> = new Set(['create', 'edit'])
 const CHANGING: ReadonlySet<Action> = new Set([...WRITING, 'move', 'delete'])

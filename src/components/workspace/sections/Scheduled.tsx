@@ -18,6 +18,8 @@ export function Scheduled(head: SectionHead) {
   const next = useMemo(
     () =>
       jobs
+        // The others wait for something to happen.
+        .filter(({ trigger }) => !trigger || trigger.kind === 'cron')
         .map((job) => ({ ...job, at: nextCronRun(job.cron) }))
         .sort((a, b) => a.at - b.at)
         .slice(0, SHOWN),
