@@ -12,7 +12,8 @@ export interface View {
   /** The key of its name. */
   label: string
   icon: ComponentType<{ size?: number; strokeWidth?: number }>
-  page: ComponentType
+  /** One whose script comes later can be fetched ahead. */
+  page: ComponentType & { load?: () => Promise<unknown> }
 }
 
 /** What the window can show. Whatever opens a surface asks here whether it is there. */

@@ -4,7 +4,7 @@ import { useT } from '../../hooks/useT.ts'
 import { shortProviderLabel } from '../../lib/format/provider.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { BranchIcon, McpIcon } from '../icons/index.tsx'
-import { MetricTile } from './MetricTile.tsx'
+import { MetricTile } from '../ui/MetricTile.tsx'
 
 const icon = (Icon: LucideIcon) => <Icon size={14} strokeWidth={1.7} aria-hidden />
 

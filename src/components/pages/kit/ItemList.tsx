@@ -5,6 +5,7 @@ import { useText } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
+import { type RowLayout, Rows } from './Rows.tsx'
 
 interface ItemListProps<T> {
   of: Loaded<readonly T[]>
@@ -14,12 +15,14 @@ interface ItemListProps<T> {
   empty: ReactNode
   /** Said when the filter leaves nothing. */
   noMatch?: ReactNode
-  /** The row, with its key. */
-  children: (item: T) => ReactNode
+  /** For a list that may be long: only the rows in view are drawn. */
+  rows?: RowLayout<T>
+  /** The row, with its key; of a long list, what stands in the row. Without `rows`, every row is active. */
+  children: (item: T, isActive: boolean) => ReactNode
 }
 
 /** What was loaded, row by row, or why there is none. A list that could not be read anew stays, below the reason. */
-export function ItemList<T>({ of, keeps = () => true, empty, noMatch, children }: ItemListProps<T>) {
+export function ItemList<T>({ of, keeps = () => true, empty, noMatch, rows, children }: ItemListProps<T>) {
   const { data, error, reload } = of
   const failure = error !== null && <LoadFailure error={error} onRefresh={reload} />
   if (!data)
@@ -38,8 +41,12 @@ export function ItemList<T>({ of, keeps = () => true, empty, noMatch, children }
         <EmptyState sub={empty} />
       ) : kept.length === 0 ? (
         <EmptyState sub={noMatch} />
+      ) : rows ? (
+        <Rows {...rows} items={kept}>
+          {children}
+        </Rows>
       ) : (
-        <ul className="item-list">{kept.map(children)}</ul>
+        <ul className="item-list">{kept.map((item) => children(item, true))}</ul>
       )}
     </>
   )

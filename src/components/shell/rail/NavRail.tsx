@@ -62,7 +62,7 @@ export function NavRail() {
   )
 }
 
-function ViewButton({ view, no, label, icon: Icon }: View) {
+function ViewButton({ view, no, label, icon: Icon, page }: View) {
   const t = useT()
   const openView = useAppStore((s) => s.openView)
   const active = useAppStore(({ rail }) => rail === view || (view === 'workspace' && rail === 'editor'))
@@ -74,6 +74,7 @@ function ViewButton({ view, no, label, icon: Icon }: View) {
       active={active}
       current={active}
       marked={changed}
+      onNear={page.load}
       onClick={() => openView(view)}
     >
       <Icon size={18} strokeWidth={active ? 2 : 1.7} />

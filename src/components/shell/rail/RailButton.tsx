@@ -11,6 +11,8 @@ interface RailButtonProps {
   expanded?: boolean
   /** A dot on the icon. */
   marked?: boolean
+  /** The pointer or the focus has come to it: what it opens may be wanted in a moment. */
+  onNear?: (() => unknown) | undefined
   onClick: () => void
   /** The icon. */
   children: ReactNode
@@ -23,6 +25,7 @@ export function RailButton({
   current,
   expanded,
   marked,
+  onNear,
   onClick,
   children,
 }: RailButtonProps) {
@@ -33,6 +36,8 @@ export function RailButton({
       aria-label={label}
       aria-current={current ? 'page' : undefined}
       aria-expanded={expanded}
+      onPointerEnter={onNear}
+      onFocus={onNear}
       onClick={onClick}
     >
       {children}

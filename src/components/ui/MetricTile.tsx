@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { classes } from '../ui/classes.ts'
+import { classes } from './classes.ts'
 
 interface MetricTileProps {
   icon: ReactNode
