@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { GRAMMAR_FILES } from './main/agent/code/symbols/grammars.ts'
 import { define } from './vite.shared.ts'
@@ -37,7 +38,7 @@ export default defineConfig(({ mode }) => {
     define,
     resolve: {
       // A font package reads this file from beside itself, which a bundle does not have.
-      alias: { '#binary-trie': 'unicode-properties/binaryTrie.browser.js' },
+      alias: { '#binary-trie': resolve('node_modules/unicode-properties/binaryTrie.browser.js') },
     },
     plugins: build === 'code' ? [grammars] : [],
     ssr: { noExternal: true },

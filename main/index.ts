@@ -46,12 +46,16 @@ const READY: Step[] = [
   ['page', loadPage],
   ['updates', async () => (await answers()).scheduleAutoCheck()],
   ['MCP servers', async () => (await answers()).startServers(firstLoad)],
+  ['control API', async () => (await answers()).initApiServer()],
+  ['schedule', async () => (await answers()).initScheduleService()],
 ]
 
 /** When the window is closed. */
 const QUIT: Step[] = [
+  ['control API', async () => (await answers()).stopApiServer()],
   ['conversations', async () => (await answers()).conversationsSaved()],
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
+  ['schedule', async () => (await answers()).shutdownScheduleService()],
   // Behind the run, which could start others.
   ['MCP servers', async () => (await answers()).stopMcp()],
   ['background processes', async () => (await answers()).stopAll()],

@@ -11,19 +11,22 @@ archive = zipfile.ZipFile(sys.argv[1])
 assert archive.testzip() is None
 print(json.dumps([[i.filename, archive.read(i).decode(), list(i.date_time)] for i in archive.infolist()]))`
 
-test('an archive opens elsewhere, with its names, bytes and time', () => {
-  const file = join(tempFolder(), 'a.zip')
-  const entries = [
-    { name: 'ملف.txt', data: 'مرحبا' },
-    { name: 'b/empty', data: new Uint8Array() },
-  ]
-  writeFileSync(file, makeZip(entries, new Date(2031, 11, 31, 23, 59, 58)))
-  const time = [2031, 12, 31, 23, 59, 58]
-  expect(JSON.parse(execFileSync('python3', ['-c', READ, file], { encoding: 'utf8' }))).toEqual([
-    ['ملف.txt', 'مرحبا', time],
-    ['b/empty', '', time],
-  ])
-})
+test.each([false, true])(
+  'an archive opens elsewhere, with its names, bytes and time (deflated: %s)',
+  (deflate) => {
+    const file = join(tempFolder(), 'a.zip')
+    const entries = [
+      { name: 'ملف.txt', data: 'مرحبا '.repeat(20) },
+      { name: 'b/empty', data: new Uint8Array() },
+    ]
+    writeFileSync(file, makeZip(entries, { deflate, now: new Date(2031, 11, 31, 23, 59, 58) }))
+    const time = [2031, 12, 31, 23, 59, 58]
+    expect(JSON.parse(execFileSync('python3', ['-c', READ, file], { encoding: 'utf8' }))).toEqual([
+      ['ملف.txt', 'مرحبا '.repeat(20), time],
+      ['b/empty', '', time],
+    ])
+  },
+)
 
 test('without entries it is the end record alone', () => {
   expect(makeZip([]).toString('hex')).toBe(`504b0506${'00'.repeat(18)}`)

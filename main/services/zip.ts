@@ -1,4 +1,4 @@
-import { crc32 } from 'node:zlib'
+import { crc32, deflateRawSync } from 'node:zlib'
 
 export interface ZipEntry {
   /** With slashes on every system. */
@@ -10,28 +10,43 @@ export interface ZipEntry {
 const FLAGS = 0x0800
 const VERSION = 20
 
-/** A ZIP archive of these entries, in their order and as they are: nothing is compressed. */
-export function makeZip(entries: readonly ZipEntry[], now = new Date()): Buffer {
-  const files: Buffer[] = []
+interface ZipOptions {
+  now?: Date
+  /** Compresses what becomes smaller by it. */
+  deflate?: boolean
+}
+
+/** A ZIP archive of these entries, in their order. */
+export const makeZip = (entries: readonly ZipEntry[], options?: ZipOptions): Buffer =>
+  Buffer.concat([...zipPieces(entries, options)])
+
+/** The same, piece by piece: an archive may be larger than what should be held in memory. */
+export function* zipPieces(
+  entries: Iterable<ZipEntry>,
+  { now = new Date(), deflate = false }: ZipOptions = {},
+): Generator<Buffer> {
   const directory: Buffer[] = []
+  let count = 0
   let offset = 0
   for (const entry of entries) {
     const name = Buffer.from(entry.name)
     const data = Buffer.from(entry.data)
+    const small = deflate ? deflateRawSync(data) : data
+    const isDeflated = small.length < data.length
+    const stored = isDeflated ? small : data
     // The same members stand before the file and in the directory at the end.
     const members = packed([
       [2, VERSION],
       [2, FLAGS],
-      [2, 0], // stored
+      [2, isDeflated ? 8 : 0],
       [2, (now.getHours() << 11) | (now.getMinutes() << 5) | (now.getSeconds() >> 1)],
       [2, ((now.getFullYear() - 1980) << 9) | ((now.getMonth() + 1) << 5) | now.getDate()],
       [4, crc32(data)],
-      [4, data.length],
+      [4, stored.length],
       [4, data.length],
       [2, name.length],
       [2, 0],
     ])
-    const file = Buffer.concat([packed([[4, 0x04034b50]]), members, name, data])
     const start = [
       [4, 0x02014b50],
       [2, VERSION],
@@ -44,22 +59,25 @@ export function makeZip(entries: readonly ZipEntry[], now = new Date()): Buffer 
       [4, 0],
       [4, offset],
     ] as const
-    files.push(file)
     directory.push(packed(start), members, packed(end), name)
-    offset += file.length
+    const head = Buffer.concat([packed([[4, 0x04034b50]]), members, name])
+    yield head
+    yield stored
+    count++
+    offset += head.length + stored.length
   }
   const size = directory.reduce((sum, part) => sum + part.length, 0)
-  const end = packed([
+  yield* directory
+  yield packed([
     [4, 0x06054b50],
     [2, 0],
     [2, 0],
-    [2, entries.length],
-    [2, entries.length],
+    [2, count],
+    [2, count],
     [4, size],
     [4, offset],
     [2, 0],
   ])
-  return Buffer.concat([...files, ...directory, end])
 }
 
 /** Numbers one behind the other, each with its bytes, the lowest first. */

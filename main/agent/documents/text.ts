@@ -3,8 +3,8 @@
 export type Direction = 'ltr' | 'rtl'
 
 const RTL_LETTER = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
-const RTL_LETTERS = /(?=\p{L})[\p{Script=Arabic}\p{Script=Hebrew}]/gu
-const LETTERS = /\p{L}/gu
+const RTL_LETTERS = /(?:(?=\p{L})[\p{Script=Arabic}\p{Script=Hebrew}])+/gu
+const LETTERS = /\p{L}+/gu
 const FIRST_LETTER = /\p{L}/u
 /** Its words are English in every language. */
 const CODE = /^(```|~~~).*?^\1|`[^`\n]*`/gms
@@ -26,6 +26,8 @@ export function directionOf(text: string, document: Direction): Direction {
 export function documentDirection(text: string, isRtl = false): Direction {
   if (isRtl) return 'rtl'
   const prose = text.replace(CODE, ' ')
-  const fromRight = prose.match(RTL_LETTERS)?.length ?? 0
-  return fromRight > 0 && fromRight * 3 >= (prose.match(LETTERS)?.length ?? 0) ? 'rtl' : 'ltr'
+  const fromRight = lengthOf(prose.match(RTL_LETTERS))
+  return fromRight > 0 && fromRight * 3 >= lengthOf(prose.match(LETTERS)) ? 'rtl' : 'ltr'
 }
+
+const lengthOf = (words: string[] | null): number => words?.reduce((sum, { length }) => sum + length, 0) ?? 0

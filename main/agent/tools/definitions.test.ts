@@ -14,15 +14,6 @@ test('every executor has its definition', () => {
   expect(Object.keys(EXECUTORS).filter((name) => !names.has(name))).toEqual([])
 })
 
-/** In the catalogue, but not to be called yet. Whoever builds one takes its name out. */
-const TO_COME = [
-  'make_document pdf_make pptx_make docx_make xlsx_make export_project pdf_read',
-  'notebook_read notebook_edit_cell notebook_run csv_read csv_write json_format markdown_outline',
-  'hash_file uuid_gen encode_base64 decode_base64 url_encode url_decode regex_test text_stats diff_files',
-  'color_convert',
-]
-
-test('every other tool of the catalogue can be called', () => {
-  const missing = CORE_DEFS.map(({ name }) => name).filter((name) => !(name in EXECUTORS))
-  expect(missing.sort()).toEqual(TO_COME.join(' ').split(/\s+/).filter(Boolean).sort())
+test('every tool of the catalogue can be called', () => {
+  expect(CORE_DEFS.map(({ name }) => name).filter((name) => !(name in EXECUTORS))).toEqual([])
 })

@@ -52,7 +52,7 @@ const CHEAT_SHEET = [
   '  • internet file → web_download {url, dest} (verified path + sha256; http_download is an alias); download_file for a custom cap.',
   '  • device folders → fs_browse with NO args (drives + home folders), fs_browse {path}, list_dir, read_file (any path on disk).',
   '  • real code intel → lsp_languages (support matrix), then lsp_definition / lsp_hover / lsp_diagnostics / lsp_references.',
-  '  • PDF / docs → make_document {format:"pdf"} or pdf_make; Arabic/unicode works via the desktop print engine (CLI fallback is Latin-1 only).',
+  '  • PDF / docs → make_document {format:"pdf"} or pdf_make; Arabic comes out right with and without the desktop (other scripts, such as Chinese, need the desktop).',
   '  • unsure → tool_help {query:"keyword"} searches names + descriptions.',
 ]
 

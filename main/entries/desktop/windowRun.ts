@@ -1,4 +1,6 @@
+import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
+import { platform } from '../../platform/index.ts'
 import { envInt } from '../../services/env.ts'
 import type { LiveRun, Owner } from '../outsideRuns/liveRuns.ts'
 import { sendToPage } from './pageEvents.ts'
@@ -19,6 +21,7 @@ export function openWindowRun(play: (owner: Owner) => LiveRun): WindowRun {
     send(event: AgentEvent) {
       if (!isReplaced) sendToPage(event)
     },
+    answered: (requestId) => platform().send(QUIET_PUSHES.onApprovalAnswered, requestId),
   })
   return {
     run,

@@ -35,6 +35,8 @@ export interface Owner {
   /** How long a card waits for its answer. With 0 nobody is there to be asked: it is refused at once. */
   waitMs: number
   send(event: AgentEvent): void
+  /** Somebody has answered this card, perhaps elsewhere. */
+  answered?(requestId: string): void
   /** The run is over when this has settled. */
   ended?(): unknown
 }
@@ -107,7 +109,11 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     },
     returned: Promise.resolve(),
     end: Promise.resolve(),
-    answer: (decision) => settle(decision.requestId, decision),
+    answer(decision) {
+      const isWaiting = settle(decision.requestId, decision)
+      if (isWaiting) owner.answered?.(decision.requestId)
+      return isWaiting
+    },
     stop() {
       controller.abort()
       for (const requestId of [...waiting.keys()]) settle(requestId)

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
 import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import { withdrawUserMessage } from '../../agent/engine/session/queue.ts'
 import { enabledPluginMcpServers } from '../../agent/plugins/store.ts'
+import { platform } from '../../platform/index.ts'
 import { load } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { playKeptRun, sendInto } from './keptRun.ts'
@@ -80,6 +82,11 @@ export function startOutsideRun(prompt: string, workspace = '', earlier?: Sessio
 export function sendToRun(run: LiveRun, text: string): number {
   const count = sendInto(run, text)
   const { sessionId } = run
+  if (run.from === 'window') {
+    // The window writes its conversation, and goes on in it by itself.
+    platform().send(QUIET_PUSHES.onMessageQueued, { sessionId, text })
+    return count
+  }
   const isFirst = !unread.has(sessionId)
   unread.set(sessionId, [...(unread.get(sessionId) ?? []), text])
   if (isFirst) void run.returned.then(() => goOn(run))

@@ -24,7 +24,7 @@ export async function exportDataZip(
   const name = `varova-data-${now.toISOString().replace(/[:.]/g, '-').slice(0, 19)}.zip`
   const path = join(platform().paths.userData(), 'exports', name)
   try {
-    await writeAtomic(path, makeZip(await entries(userModel, now), now))
+    await writeAtomic(path, makeZip(await entries(userModel, now), { now }))
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

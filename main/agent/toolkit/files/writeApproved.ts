@@ -43,6 +43,14 @@ export async function writeApproved(
 ): Promise<WriteResult> {
   const writes = changes.map(({ path }) => path)
   if (!(await ctx.approve({ kind: 'write', writes, ...request }))) return { refused: denied(ctx) }
+  return writeAgreed(changes, ctx)
+}
+
+/** What comes behind the question. By itself it is for a change that the user has agreed to in another one. */
+export async function writeAgreed(
+  changes: readonly TextChange[],
+  ctx: Pick<ToolContext, 'sessionId'>,
+): Promise<WriteResult> {
   // The user may have taken an hour, and worked on the files meanwhile.
   const checked: CheckedChange[] = []
   for (const change of changes) {

@@ -1,6 +1,6 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { isMissing } from '../../../services/files/errorCode.ts'
+import { errorCode, isMissing } from '../../../services/files/errorCode.ts'
 import { startPart } from '../../../services/files/part.ts'
 import { realLocation } from '../../../services/files/realLocation.ts'
 import { replaceWithFile } from '../../../services/files/replaceFile.ts'
@@ -22,6 +22,8 @@ export interface MadeFile {
   oldText?: string
   /** Asks the user in every mode. */
   force?: boolean
+  /** For a tool that has words of its own for a file that cannot be written. */
+  unwritable?(reason: string): string
 }
 
 /**
@@ -30,7 +32,14 @@ export interface MadeFile {
  * place; else the tool's answer, and everything is as it was.
  */
 export async function writeMade(
-  { path, overwrite, newText, oldText = '(existing file will be replaced)', ...request }: MadeFile,
+  {
+    path,
+    overwrite,
+    newText,
+    oldText = '(existing file will be replaced)',
+    unwritable = (reason) => `Cannot write ${path}: ${reason}`,
+    ...request
+  }: MadeFile,
   make: (path: string) => Promise<ToolOutcome | null>,
   ctx: ToolContext,
 ): Promise<ToolOutcome | null> {
@@ -60,7 +69,7 @@ export async function writeMade(
     getRunGates(ctx.sessionId)?.recordTouch(path, old)
     return null
   } catch (error) {
-    return fail(`Cannot write ${path}: ${errLine(error)}`)
+    return fail(unwritable(errLine(error)))
   } finally {
     part.clear()
   }
@@ -70,7 +79,8 @@ async function fileAt(path: string) {
   try {
     return await stat(path)
   } catch (error) {
-    if (isMissing(error)) return null
+    // Below a file there is nothing either: making the folder says why.
+    if (isMissing(error) || errorCode(error) === 'ENOTDIR') return null
     throw error
   }
 }

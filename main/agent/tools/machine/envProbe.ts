@@ -69,7 +69,7 @@ async function machineReport(): Promise<string> {
     `rust/cargo: ${has('cargo')}  go: ${has('go')}  java: ${has('java')}  dotnet: ${has('dotnet')}`,
     `ffmpeg: ${has('ffmpeg')}  ffprobe: ${has('ffprobe')}  xdotool: ${has('xdotool')}  (media_ffmpeg / desktop_control)`,
     `rg: ${has('rg')}  (search_grep engine — js-walker fallback)`,
-    `python modules: python-pptx ${yesNo(pptx)}  python-docx ${yesNo(docx)}  openpyxl ${yesNo(openpyxl)}  (pptx_make / docx_make / xlsx_make — pip install the missing ones)`,
+    `python modules: python-pptx ${yesNo(pptx)}  python-docx ${yesNo(docx)}  openpyxl ${yesNo(openpyxl)}  (for scripts of your own — pptx_make / docx_make / xlsx_make need none)`,
     'sqlite: node:sqlite no (sqlite_query falls back to python3 sqlite3)',
     `desktop: ${desktopFacts(process.platform, process.env, has)}`,
   ].join('\n')

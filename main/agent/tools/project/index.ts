@@ -2,6 +2,7 @@ import type { ToolExecutor } from '../../toolkit/context.ts'
 import { codeSearch } from './codeSearch.ts'
 import { diffStat } from './diffStat.ts'
 import { envManager } from './envManager.ts'
+import { exportProject } from './exportProject.ts'
 import { gitLocal } from './gitLocal.ts'
 import { iconFontSearch } from './iconFontSearch.ts'
 import { lintCheck } from './lintCheck.ts'
@@ -22,6 +23,7 @@ export const projectTools: Record<string, ToolExecutor> = {
   schema_docs: schemaDocs,
   icon_font_search: iconFontSearch,
   env_manager: envManager,
+  export_project: exportProject,
   create_pull_request: createPullRequest,
   pr_status: prStatus,
   git_platform: gitPlatform,
