@@ -37,7 +37,11 @@ export default async function git() {
     }
     const [ours, least] = [median(times.ours), median(times.bare)]
 
-    for (let n = 1; n < WORKTREES; n++) await bare('worktree', 'add', '-q', `${root}-${n}`, '-b', `work${n}`)
+    for (let n = 1; n < WORKTREES; n++) {
+      await bare('worktree', 'add', '-q', `${root}-${n}`, '-b', `work${n}`)
+      // Git reads files as new as its index anew each time, until somebody's `git status` has noted that they are clean.
+      await run('git', ['-C', `${root}-${n}`, 'status'])
+    }
     const changed = (await status(root))?.changed.map(({ path }) => path) ?? []
     const staging = { ours: [] as number[], bare: [] as number[] }
     for (let round = 0; round < ROUNDS / 4; round++) {

@@ -76,7 +76,16 @@ async function openConversation(page: TestPage, folder: string, baseUrl: string)
     content: at % 2 ? `Done: **${at}**\n\n- one\n- two\n\n\`\`\`ts\nconst a = ${at}\n\`\`\`` : `Task ${at}`,
     timestamp: now,
   }))
-  const session = { id: 'long', title: 'Long', createdAt: now, updatedAt: now, workspace: folder, messages }
+  const todos = [{ id: 'one', content: 'Write much', status: 'in_progress' }]
+  const session = {
+    id: 'long',
+    title: 'Long',
+    createdAt: now,
+    updatedAt: now,
+    workspace: folder,
+    messages,
+    todos,
+  }
   const settings = {
     onboardingDone: true,
     lastSeenVersion: APP_VERSION,
@@ -96,6 +105,11 @@ async function openConversation(page: TestPage, folder: string, baseUrl: string)
   await page.click('.load-earlier')
   await page.until("document.querySelector('.load-earlier') === null")
   await page.click('.jump-latest')
+  // The docks and the ring of the context window draw along with every run.
+  await page.click('.composer-input')
+  await page.type('/goal Write much')
+  await page.press('Enter')
+  await page.until("document.querySelector('.composer-input').value === ''")
 }
 
 /** Notes the display frame in which the store takes text up. It makes every new state with `Object.assign`. */

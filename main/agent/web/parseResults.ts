@@ -51,14 +51,12 @@ function titleAnchors(page: string): Anchor[] {
   return anchors
 }
 
-const CLASSES = /\sclass="([^"]*)"/i
+/** The address of an anchor that is a result's title. */
+const titleHref = (tag: string): string | null =>
+  /result__a|result-link/i.test(attribute(tag, 'class') ?? '') ? attribute(tag, 'href') : null
 
-/** The address of an anchor that is a result's title: it stands behind its class. */
-function titleHref(tag: string): string | null {
-  const found = CLASSES.exec(tag)
-  if (!found || !/result__a|result-link/i.test(found[1] ?? '')) return null
-  return /\shref="([^"]*)"/i.exec(tag.slice(found.index + found[0].length))?.[1] ?? null
-}
+const attribute = (tag: string, name: 'class' | 'href'): string | null =>
+  new RegExp(`\\s${name}=(["'])(.*?)\\1`, 'is').exec(tag)?.[2] ?? null
 
 /** The page itself, where the address leads through the search engine. */
 function targetOf(href: string): string {
@@ -77,7 +75,7 @@ function targetOf(href: string): string {
 
 function snippetIn(window: string): string {
   for (const { 0: tag, index } of window.matchAll(/<\w[^>]*>/g)) {
-    if (!/result(?:__|-)snippet/i.test(CLASSES.exec(tag)?.[1] ?? '')) continue
+    if (!/result(?:__|-)snippet/i.test(attribute(tag, 'class') ?? '')) continue
     const [text = '', ...behind] = window.slice(index + tag.length).split('</')
     return behind.length > 0 ? plain(text).slice(0, SNIPPET_CHARS) : ''
   }

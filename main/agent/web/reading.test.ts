@@ -73,11 +73,14 @@ test('a search page gives its results once each, under their own addresses', () 
     result('https://a.test/?q=1'),
     result('javascript:x'),
     result('/l/?uddg=https://b.test/%'),
-    result('https://c.test/'),
+    // As the second page writes them.
+    `<a href="https://c.test/" class='result-link'>Last</a><td class='result-snippet'>Its text</td>`,
+    result('https://d.test/'),
   ].join('\n')
-  expect(parseDdgHtml(page, 2)).toEqual([
+  expect(parseDdgHtml(page, 3)).toEqual([
     '1. A page\n   https://a.test/?q=1\n   About it',
     '2. Title\n   https://lite.duckduckgo.com/l/?uddg=https://b.test/%\n   About it',
+    '3. Last\n   https://c.test/\n   Its text',
   ])
 })
 

@@ -73,12 +73,15 @@ export function definePreviewFrame({ invoke, subscribe }, { asked, told }) {
       const address = await invoke(asked, this.#id, 'open', url, this.#frame === null)
       if (change !== this.#changes) return
       if (!address) return this.#tell('failed', { code: -20, text: 'ERR_BLOCKED_BY_CLIENT', mainFrame: true })
-      if (this.#frame) this.#frame.src = address
-      else this.#open(address)
+      const frame = this.#frame ?? this.#makeFrame()
+      // Nobody is asked for camera and microphone here, so only the user's own pages get them.
+      frame.allow = `fullscreen; clipboard-write${isLocal(address) ? '; camera; microphone' : ''}`
+      frame.src = address
+      if (!this.#frame) this.#root.append(frame)
+      this.#frame = frame
     }
 
-    /** @param {string} address */
-    #open(address) {
+    #makeFrame() {
       const frame = document.createElement('iframe')
       frame.setAttribute('data-preview', String(this.#id))
       // Without "allow-top-navigation": the program stays where it is.
@@ -86,12 +89,9 @@ export function definePreviewFrame({ invoke, subscribe }, { asked, told }) {
         'sandbox',
         'allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads',
       )
-      frame.allow = 'fullscreen; clipboard-write; camera; microphone'
       frame.style.cssText =
         'background: white; block-size: 100%; border: 0; display: block; inline-size: 100%'
-      frame.src = address
-      this.#root.append(frame)
-      this.#frame = frame
+      return frame
     }
 
     /** @param {string} name @param {any} [detail] */
@@ -123,3 +123,6 @@ export function definePreviewFrame({ invoke, subscribe }, { asked, told }) {
   subscribe(told, ([id, name, detail]) => shown.get(id)?.hear(name, detail))
   customElements.define('preview-frame', PreviewFrame)
 }
+
+/** @param {string} address */
+const isLocal = (address) => ['127.0.0.1', 'localhost'].includes(new URL(address).hostname)

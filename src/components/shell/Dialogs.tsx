@@ -15,6 +15,14 @@ interface Opening {
 export const isWithoutWork = ({ workspace, focusMode, session }: AppStore): boolean =>
   workspace === '' && !focusMode && !session?.messages.length
 
+/** Settings that could not be read say nothing of what the user has seen, and to a newcomer nothing is news. */
+function hasNews({ settingsLoaded, settings }: AppStore): boolean {
+  const { lastSeenVersion, onboardingDone } = settings
+  return (
+    settingsLoaded && lastSeenVersion !== APP_VERSION && (onboardingDone || lastSeenVersion !== undefined)
+  )
+}
+
 /** In the order in which they lie on each other, where their sheets say nothing else. */
 const OPENINGS: Record<DialogName, Opening> = {
   welcome: { isOpen: isWithoutWork },
@@ -29,8 +37,7 @@ const OPENINGS: Record<DialogName, Opening> = {
   newProject: { isOpen: (s) => s.newProjectOpen, close: (s) => s.setNewProject(false) },
   clone: { isOpen: (s) => s.cloneOpen, close: (s) => s.setCloneOpen(false) },
   whatsNew: {
-    // Settings that could not be read say nothing of what the user has seen.
-    isOpen: (s) => s.settingsLoaded && s.settings.lastSeenVersion !== APP_VERSION,
+    isOpen: hasNews,
     close: (s) => s.updateSettings({ lastSeenVersion: APP_VERSION }),
   },
   diff: { isOpen: (s) => s.diffView !== null, close: (s) => s.setDiffView(null) },

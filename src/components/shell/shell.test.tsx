@@ -132,6 +132,9 @@ test('a dialog shows itself while the store says so', () => {
   const open = () => dialogs.filter((name) => screen.queryByText(name))
   expect(open()).toEqual(['welcome'])
   act(() => useAppStore.setState({ workspace: '/w', newProjectOpen: true, settingsLoaded: true }))
+  // To a newcomer nothing is news.
+  expect(open()).toEqual([])
+  act(() => store().updateSettings({ onboardingDone: true }))
   expect(open()).toEqual(['whatsNew'])
 })
 

@@ -2,6 +2,7 @@ import './texts.ts'
 import '../settings/texts.ts'
 import { Check } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { APP_VERSION } from '../../../shared/base/version.ts'
 import type { ProviderId } from '../../../shared/models/providers.ts'
 import { useSurfaces } from '../../hooks/surfaces.ts'
 import { useT, useText } from '../../hooks/useT.ts'
@@ -35,8 +36,9 @@ export function Onboarding() {
       void enable(true)
       selectIfNeeded(typedFor)
     }
-    const { updateSettings, change } = useAppStore.getState()
-    updateSettings({ onboardingDone: true })
+    const { settings, updateSettings, change } = useAppStore.getState()
+    // The release notes begin with the next version.
+    updateSettings({ onboardingDone: true, lastSeenVersion: settings.lastSeenVersion ?? APP_VERSION })
     change({ onboardingOpen: false })
   }
   useKeyLayer(true, (event) => {

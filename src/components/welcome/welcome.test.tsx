@@ -38,7 +38,8 @@ test('a key that was typed at the first start makes its provider the one that an
   fireEvent.change(screen.getByLabelText('API key'), { target: { value: 'sk-1' } })
   expect(screen.getByText('Provider ready')).toBeTruthy()
   fireEvent.keyDown(document.body, { key: 'Escape' })
-  expect(store()).toMatchObject({ onboardingOpen: false, settings: { onboardingDone: true } })
+  const settings = { onboardingDone: true, lastSeenVersion: APP_VERSION }
+  expect(store()).toMatchObject({ onboardingOpen: false, settings })
   // The first message may be faster than the provider's list.
   expect(store().settings.model.provider).toBe('openai')
   await waitFor(() => expect(store().settings.model).toMatchObject({ provider: 'openai', model: 'gpt' }))

@@ -23,6 +23,7 @@ test.each([
   ['a.py', ''],
   ['a.md', '({['],
   ['a.go', 'func f() { s := "}}" // )\n}'],
+  ['a.css', '#top { color: #999 }\n#top { background: url(https://a.test/b.png) }'],
 ])('%s may be saved with the text %s', async (file, text) => {
   expect(await syntaxProbe(file, text, null)).toEqual({})
 })

@@ -33,7 +33,7 @@ async function probe(path: string, text: string): Promise<ProbeResult> {
   if (kind === '.py') return probePython(text)
   const language = SCRIPT_KINDS.get(kind)
   if (language) return probeScript(path, text, language)
-  const unclosed = BRACE_KINDS.has(kind) ? bracketBalance(text) : 0
+  const unclosed = BRACE_KINDS.has(kind) ? bracketBalance(text, STYLE_KINDS.has(kind)) : 0
   if (unclosed === 0) return {}
   return {
     warn: `[syntax] ${unclosed} unclosed bracket(s) after this edit — if intentional (block spans calls) ignore, otherwise fix now.`,
@@ -44,6 +44,8 @@ async function probe(path: string, text: string): Promise<ProbeResult> {
 const BRACE_KINDS = new Set(
   '.css .scss .less .java .kt .swift .cs .go .rs .c .h .cpp .hpp .php .dart .vue .svelte'.split(' '),
 )
+
+const STYLE_KINDS = new Set(['.css', '.scss', '.less', '.vue', '.svelte'])
 
 function probeJson(text: string): ProbeResult {
   try {

@@ -13,7 +13,7 @@ export function SkillsSection() {
   const deleteSkill = useAppStore((s) => s.deleteSkill)
   if (!isAnswered('skillsList')) return null
   return (
-    <section aria-label={t('chat.skills')}>
+    <section className="skills" aria-label={t('chat.skills')}>
       <SectionTitle no="02" title={`${t('chat.skills')} · ${digits(skills.length)}`} />
       {skills.length === 0 && <p className="hint">{t('chat.skillsEmpty')}</p>}
       <ul>
