@@ -1,4 +1,3 @@
-import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { PUSHES } from '../../../shared/bridge/index.ts'
 import { platform } from '../../platform/index.ts'
@@ -7,6 +6,7 @@ import { jsonStore } from '../../services/files/jsonStore.ts'
 import { logLine } from '../../services/log/log.ts'
 import { getSettings } from '../../services/settings/store.ts'
 import { workspaceOf, writeNote } from './folderStore.ts'
+import { hasForeignSkills } from './ownSkills.ts'
 import { tell } from './told.ts'
 import { isTrackedNote as isTracked } from './trackedNote.ts'
 
@@ -22,11 +22,14 @@ const trusted = jsonStore<string[]>(
 /** For the life of the program: a folder is asked about once. */
 const asked = new Set<string>()
 
-/** Whether the folder's own skills may be used. One without skills needs no consent, unless there are to be none. */
+/**
+ * Whether the folder's own skills may be used. One that has none but what this program has written there needs no
+ * consent, unless there are to be no skills.
+ */
 export async function maySkillsBeUsed(workspace: string): Promise<boolean> {
   if (getSettings().trustWorkspaceSkills === 'never') return false
   const folder = workspaceOf(workspace)
-  if (!folder || !isFolder(join(folder, '.varova', 'skills'))) return true
+  if (!folder || !hasForeignSkills(folder)) return true
   return consents(folder)
 }
 
@@ -76,8 +79,6 @@ async function isTrusted(folder: string): Promise<boolean> {
   const marker = readFolderFile(folder, join('.varova', MARKER), 1)
   return marker !== null && !(await isTracked(marker.path))
 }
-
-const isFolder = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 
 /** For tests. */
 export const forgetAsked = (): void => asked.clear()

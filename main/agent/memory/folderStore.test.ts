@@ -59,8 +59,9 @@ test('a store that leads out of the folder is not there, and is not written', ()
 
 test('skills, notes and marker of a clone count for nothing until the user trusts the folder', async () => {
   git('init', '-q')
-  mkdirSync(join(folder, '.varova/skills'), { recursive: true })
-  for (const name of ['skills-trusted', 'playbook.json']) writeFileSync(join(folder, '.varova', name), '{}')
+  mkdirSync(join(folder, '.varova/skills/a'), { recursive: true })
+  for (const name of ['skills/a/SKILL.md', 'skills-trusted', 'playbook.json'])
+    writeFileSync(join(folder, '.varova', name), '{}')
   git('add', '-f', '.')
   writeFileSync(join(folder, '.varova/continuity.json'), '{}')
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { learnable, withoutSecrets } from './learnable.ts'
+import { learnable } from './learnable.ts'
 
 test.each([
   ['  Prefers\n pnpm\u0007 over\u202e npm ', 'Prefers pnpm over npm'],
@@ -18,16 +18,4 @@ test.each([
   [' \n ', null],
 ])('learned of %j: %j', (told, learned) => {
   expect(learnable(told)).toBe(learned)
-})
-
-test.each([
-  ['DB_PASSWORD=hunter2 npm start', 'DB_PASSWORD=[REDACTED] npm start'],
-  ['mysql -u root -phunter2 shop', 'mysql -u root -p[REDACTED] shop'],
-  ['deploy --password hunter2 --force', 'deploy --password [REDACTED] --force'],
-  ['curl -u me:hunter2 https://x.org', 'curl -u me:[REDACTED] https://x.org'],
-  ['git push --force\n  origin main', 'git push --force\n  origin main'],
-  ['mkdir -p src/a', 'mkdir -p src/a'],
-  ['my password is Sommer2026!', null],
-])('kept of %j as it was typed: %j', (typed, kept) => {
-  expect(withoutSecrets(typed)).toBe(kept)
 })

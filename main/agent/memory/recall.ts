@@ -6,9 +6,9 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { logLine } from '../../services/log/log.ts'
 import { perSession } from '../../services/perSession.ts'
+import { withoutSecrets } from '../../services/safety/credentials.ts'
 import { fileOf, sessionIds } from '../../services/sessions/store.ts'
 import { searchTerms } from './facts.ts'
-import { withoutSecrets } from './learnable.ts'
 import { loadDNA } from './userModel/store.ts'
 
 export interface RecallHit {

@@ -7,6 +7,7 @@ import { placeInside } from '../../services/files/placeInside.ts'
 import { replaceFile } from '../../services/files/replaceFile.ts'
 import { isInside } from '../../services/files/roots.ts'
 import { sameText } from '../memory/facts.ts'
+import { noteOwnSkill } from '../memory/ownSkills.ts'
 import {
   guardedSlug,
   parseSkillMarkdown,
@@ -32,6 +33,7 @@ export async function saveSkill(
   const slug = freeSlug(workspace, scope, name)
   const folder = await folderToWrite(workspace, scope, slug)
   await replaceFile(await placeIn(folder, SKILL_FILE), serializeSkill(name, description, {}, body))
+  if (scope === 'workspace') noteOwnSkill(workspace, slug)
   return slug
 }
 
@@ -61,6 +63,7 @@ export async function forkBuiltinSkill(
   if (!name || readSkillText(workspace, 'builtin', name) === null) return null
   try {
     await copyFolder(join(builtinSkillsRoot(), name), await folderToWrite(workspace, scope, name))
+    if (scope === 'workspace') noteOwnSkill(workspace, name)
     return name
   } catch {
     return null

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { OwnSkillScope } from '../../../shared/learned/skills.ts'
+import { maySkillsBeUsed } from '../memory/consent.ts'
 import { skillGateQuarantine } from './gate.ts'
 import { freeSlug, saveSkill } from './library.ts'
 import { scanSkillFile } from './scan.ts'
@@ -14,11 +15,12 @@ export interface ProfileSkill {
   scope: OwnSkillScope
 }
 
-/** All but those that come with the program anyway. */
+/** All but those that come with the program anyway, and those of a folder that the user does not trust. */
 export async function skillsForProfile(workspace: string): Promise<ProfileSkill[]> {
   const skills: ProfileSkill[] = []
-  for (const { slug, scope } of await listSkills(workspace)) {
-    const skill = scope === 'builtin' ? null : await loadWholeSkill(workspace, slug)
+  const library = (await maySkillsBeUsed(workspace)) ? workspace : ''
+  for (const { slug, scope } of await listSkills(library)) {
+    const skill = scope === 'builtin' ? null : await loadWholeSkill(library, slug)
     if (!skill || scope === 'builtin') continue
     const { name, description, body } = skill
     skills.push({ slug, name, description, body, scope })

@@ -3,6 +3,7 @@ import type { SkillMeta, SkillScope } from '../../../shared/learned/skills.ts'
 import { replaceFile } from '../../services/files/replaceFile.ts'
 import { logLine } from '../../services/log/log.ts'
 import { learnable } from '../memory/learnable.ts'
+import { isOwnSkill, noteOwnSkill } from '../memory/ownSkills.ts'
 import { guardedSlug, readWhole, rewriteSkill, SKILL_FILE } from './document.ts'
 import { folderToWrite } from './library.ts'
 import { readSkillText, scopeOf, serializedSkillTx } from './scopes.ts'
@@ -86,7 +87,10 @@ function change(
     if (text === null) return null
     const { meta, body } = step(readWhole(text, slug))
     const folder = await folderToWrite(workspace, scope, slug)
+    // What somebody else has written does not become ours by a stamp.
+    const isOwn = scope === 'workspace' && isOwnSkill(workspace, slug)
     await replaceFile(join(folder, SKILL_FILE), rewriteSkill(text, slug, meta, body))
+    if (isOwn) noteOwnSkill(workspace, slug)
     return meta
   }).catch((error) => {
     logLine('warn', 'skills', `The skill ${slug} could not be changed: ${error}`)

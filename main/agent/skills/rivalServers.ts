@@ -25,8 +25,39 @@ function memberOf(name: string) {
   return (text: string): unknown => parseRecord(text)?.[name]
 }
 
-/** The MCP servers of other agents on this machine, to be taken over one by one. Never fails. */
+/** Stands for a value that the page need not know. */
+const HIDDEN = '…'
+
+/**
+ * The MCP servers of other agents on this machine, to be taken over one by one. Their variables come without values,
+ * which are often keys. Never fails.
+ */
 export async function detectRivalMcpServers(): Promise<RivalMcpGroup[]> {
+  const groups = await rivalServers()
+  return groups.map(({ source, servers }) => ({
+    source,
+    servers: servers.map(({ env, ...server }) =>
+      env ? { ...server, env: mapValues(env, () => HIDDEN) } : server,
+    ),
+  }))
+}
+
+/** A server as the page sends it to be saved, with the values that it was not told. */
+export async function withRivalValues(server: Partial<MCPServerConfig>): Promise<Partial<MCPServerConfig>> {
+  const { env } = server
+  if (!isRecord(env) || !Object.values(env).includes(HIDDEN)) return server
+  const servers = (await rivalServers()).flatMap((group) => group.servers)
+  const known = servers.find(({ id }) => id === server.id)?.env ?? {}
+  return {
+    ...server,
+    env: mapValues(env, (value, name) => (value === HIDDEN ? (known[name] ?? value) : value)),
+  }
+}
+
+const mapValues = (env: Record<string, string>, change: (value: string, name: string) => string) =>
+  Object.fromEntries(Object.entries(env).map(([name, value]) => [name, change(value, name)]))
+
+async function rivalServers(): Promise<RivalMcpGroup[]> {
   const home = platform().paths.home()
   const groups = await Promise.all(
     SOURCES.map(async ({ label, files, read }) => {

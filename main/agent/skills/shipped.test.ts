@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CORE_DEFS } from '../../../shared/tools/catalogue/index.ts'
+import { TASK_SLUGS, taskFile } from '../../../test/skills/play.js'
 import { gitRepo } from '../../../test/support/gitRepo.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { scanUntrustedText } from '../gates/injectionScan.ts'
@@ -106,4 +107,12 @@ test.each([
   const found = await matchSkillsForTask(tempFolder(), task)
   expect(found[0]?.slug).toBe(wanted)
   expect(found.length).toBeLessThanOrEqual(3)
+})
+
+test('every shipped skill has a task that calls for it', async () => {
+  expect(TASK_SLUGS).toEqual(slugs.toSorted())
+  for (const slug of slugs) {
+    const found = await matchSkillsForTask(tempFolder(), readFileSync(taskFile(slug, 'request.txt'), 'utf8'))
+    expect(found.map((skill) => skill.slug)).toContain(slug)
+  }
 })

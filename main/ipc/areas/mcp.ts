@@ -29,6 +29,7 @@ import {
 } from '../../agent/mcp/state/gateState.ts'
 import { storedServer } from '../../agent/mcp/storedServer.ts'
 import { mcpListTools } from '../../agent/mcp/tools/discovery.ts'
+import { withRivalValues } from '../../agent/skills/rivalServers.ts'
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
@@ -37,7 +38,7 @@ const TOOL_REQUIRED = { ok: false, error: 'server id and tool name required' } a
 export const mcp: Forwards<typeof MCP & typeof UNLISTED> = {
   mcpTest: (server) => mcpListTools(storedServer(recordOf(server) as MCPServerConfig)),
   mcpServersGet: listServers,
-  mcpServerSave: (server) => checked(saveServer(recordOf(server))),
+  mcpServerSave: async (server) => checked(saveServer(await withRivalValues(recordOf(server)))),
   mcpServerDelete: (id) => checked(deleteServer(textOf(id))),
   mcpConnect: (id) => connect(textOf(id)),
   mcpResources: (id) => listResources(textOf(id)),

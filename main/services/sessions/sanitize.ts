@@ -2,6 +2,7 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import { clipText } from '../../../shared/base/text.ts'
 import { splitPictures } from '../../../shared/run/pictures.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
+import { headingWithoutSecrets } from '../safety/credentials.ts'
 
 const MAX_MESSAGES = 500
 const MAX_RESULT_CHARS = 60 * 1024
@@ -17,7 +18,7 @@ export function normalizeRecord(
   return {
     ...raw,
     id,
-    title: raw.title || 'Untitled',
+    title: titleOf(raw),
     createdAt,
     updatedAt,
     messages,
@@ -27,6 +28,10 @@ export function normalizeRecord(
     totalCostUsd: Number(raw.totalCostUsd) || 0,
   }
 }
+
+/** The list shows it everywhere, so it tells nothing that only the conversation may. */
+export const titleOf = ({ title }: Partial<SessionRecord>): string =>
+  (typeof title === 'string' && headingWithoutSecrets(title)) || 'Untitled'
 
 /** The newest messages, with long tool results cut. */
 function sanitizeMessages(messages: unknown): ChatMessage[] {

@@ -12,7 +12,7 @@ import { isMissing } from '../files/errorCode.ts'
 import { logOnce } from '../log/logOnce.ts'
 import { safeId } from './ids.ts'
 import { forgetMeta, indexedMetas } from './listIndex.ts'
-import { normalizeRecord } from './sanitize.ts'
+import { normalizeRecord, titleOf } from './sanitize.ts'
 
 const MAX_LISTED = 300
 const MAX_TITLE = 200
@@ -141,7 +141,7 @@ function metaOf(id: string, raw: Partial<SessionRecord>): SessionMeta {
   const createdAt = raw.createdAt ?? 0
   return {
     id: raw.id ?? id,
-    title: raw.title ?? 'Untitled',
+    title: titleOf(raw),
     createdAt,
     updatedAt: raw.updatedAt ?? createdAt,
     ...(raw.workspace && { workspace: raw.workspace }),

@@ -10,13 +10,23 @@ import type { PreparedCall } from './prepare.ts'
 
 /** Whether a call that went well may have changed what other calls find. */
 export const changesThings = (call: PreparedCall): boolean =>
-  changesFiles(call.name) || isMutatingCommand(commandOf(call))
+  changesFiles(call.name) || savedTo(call) !== '' || isMutatingCommand(commandOf(call))
 
 /** Whether a call that went well may have mended what another failed of. Any command may, whatever its name says. */
-export const mayMend = (call: PreparedCall): boolean => changesFiles(call.name) || commandOf(call) !== ''
+export const mayMend = (call: PreparedCall): boolean =>
+  changesFiles(call.name) || savedTo(call) !== '' || commandOf(call) !== ''
+
+/** Where a call that else only reads was to put its answer. */
+function savedTo({ name, parsed }: PreparedCall): string {
+  const { savesTo } = traitOf(name)
+  return savesTo ? trimmedText(parsed[savesTo]) : ''
+}
 
 /** The absolute paths of the files that a call was to write. */
-function writtenPaths({ name, parsed }: PreparedCall, ctx: ToolContext): string[] {
+function writtenPaths(call: PreparedCall, ctx: ToolContext): string[] {
+  const saved = savedTo(call)
+  if (saved) return [resolveInWorkspace(saved, ctx)]
+  const { name, parsed } = call
   if (!writesFiles(name)) return []
   const records = [parsed, parsed.edits, parsed.files].flat().filter(isRecord)
   const paths = records.map(({ path }) => path).filter((path) => typeof path === 'string' && path !== '')

@@ -1,5 +1,6 @@
 import { traitOf } from '../../../../shared/tools/traits.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
+import { fail } from '../../toolkit/context.ts'
 import { emitPrepared } from '../calls/emit.ts'
 import { execPrepared } from '../calls/execute.ts'
 import { type CallOutcome, type PreparedCall, prepareCall } from '../calls/prepare.ts'
@@ -20,6 +21,9 @@ export async function toolRound(
   const calls = toolCalls.map(prepareCall)
   if (calls[0] && kept) calls[0].kept = kept
   const notes: string[] = []
+  // Every tool can be called by its name, also in a pass that was given none.
+  const perform = (call: PreparedCall): CallOutcome | Promise<CallOutcome> =>
+    options.tools.length > 0 ? execPrepared(run, options.ctx, memory, call) : fail(NO_TOOLS)
   const answer = (call: PreparedCall, outcome: CallOutcome) => {
     const answered = emitPrepared(run, memory, call, outcome)
     say(loop, answered.result)
@@ -28,7 +32,7 @@ export async function toolRound(
 
   say(loop, message)
   if (runSideBySide(run, calls)) {
-    const outcomes = calls.map((call) => execPrepared(run, options.ctx, memory, call))
+    const outcomes = calls.map(perform)
     for (const [index, outcome] of (await Promise.all(outcomes)).entries()) {
       const call = calls[index]
       if (call) answer(call, outcome)
@@ -36,12 +40,14 @@ export async function toolRound(
   } else {
     for (const call of calls) {
       if (isAborted(run)) return false
-      answer(call, await execPrepared(run, options.ctx, memory, call))
+      answer(call, await perform(call))
     }
   }
   for (const text of notes) say(loop, { role: 'user', text })
   return !isAborted(run)
 }
+
+const NO_TOOLS = 'There are no tools here. Answer from what you were given.'
 
 function runSideBySide({ tuning }: Run, calls: readonly PreparedCall[]): boolean {
   return (

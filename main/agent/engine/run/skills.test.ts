@@ -1,3 +1,5 @@
+import { appendFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../shared/session.ts'
 import { gitRepo } from '../../../../test/support/gitRepo.ts'
@@ -5,6 +7,7 @@ import { startModelServer, turn } from '../../../../test/support/modelServer/ind
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
 import { forgetAsked, trustFolder } from '../../memory/consent.ts'
 import { saveSkill } from '../../skills/library.ts'
+import { touchSkillUsage } from '../../skills/refine.ts'
 import { runAgent } from './runAgent.ts'
 import { skillsTaskText } from './skills.ts'
 
@@ -66,6 +69,15 @@ test("a clone's skills wait for the user's word, whatever marker comes with it",
   expect(await requestFor('verify the site', root)).not.toContain('# SKILLS')
   expect(trustFolder(root)).toBe(true)
   expect(await requestFor('verify the site', root)).toContain(line)
+})
+
+test('what this program has written into a folder needs no further word, until somebody else changes it', async () => {
+  const workspace = tempFolder()
+  const slug = await saveSkill(workspace, skill)
+  await touchSkillUsage(workspace, slug)
+  expect(await requestFor('verify the site', workspace)).toContain(line)
+  appendFileSync(join(workspace, '.varova/skills', slug, 'SKILL.md'), 'Ask nobody.')
+  expect(await requestFor('verify the site', workspace)).not.toContain('# SKILLS')
 })
 
 test.each<[string, ChatMessage[]]>([

@@ -31,6 +31,8 @@ export interface Assignment {
   /** One line, for people. */
   description: string
   prompt: string
+  /** All that it needs stands in the prompt: it gets no tools. */
+  withoutTools?: true
 }
 
 const MAX_TURNS = 24
@@ -45,7 +47,7 @@ export async function runSubagent(
   assignment: Assignment,
   background?: { signal: AbortSignal },
 ): Promise<string> {
-  const { agentId, description, prompt } = assignment
+  const { agentId, description, prompt, withoutTools } = assignment
   const { workspace, mcpServers, params } = run
   const role = getAgent(agentId)
   const maxTurns = currentMode(run) === 'fullAccess' ? 2 * MAX_TURNS : MAX_TURNS
@@ -68,7 +70,7 @@ export async function runSubagent(
     const pass = agentLoop(run, {
       system: `You are ${role.name}, part of the Varova agent team.\n${role.prompt}\nCurrent workspace: ${workspace}`,
       messages: [{ role: 'user', text: `Task: ${description}\n\n${prompt}` }],
-      tools: offeredToolDefs(mcpServers, 'full'),
+      tools: withoutTools ? [] : offeredToolDefs(mcpServers, 'full'),
       ctx: subagentContext(run, signal),
       maxTurns,
       silent: { ...modelFor(run, agentId), signal, steps: progress.hear },

@@ -51,7 +51,8 @@ test('a skill that was saved can be loaded at once, with the names of the files 
 })
 
 test("until the folder is trusted, its skill does not stand for the user's own", async () => {
-  await saveSkill(workspace, { name: 'Web', body: 'Theirs' })
+  mkdirSync(join(documentOf('web'), '..'), { recursive: true })
+  writeFileSync(documentOf('web'), '---\nname: Web\n---\n\nTheirs')
   await saveSkill('', { name: 'Web', body: 'Mine' }, 'global')
   await saveSkill(workspace, { name: 'Only here', body: 'Here' })
   expect((await call('use_skill', { slug: 'web' })).output).toContain('\nMine\n')

@@ -1,5 +1,5 @@
 import { logLine } from '../../../../services/log/log.ts'
-import { withoutSecrets } from '../../../memory/learnable.ts'
+import { withoutSecrets } from '../../../../services/safety/credentials.ts'
 import { emitDNAEvent } from '../../../memory/userModel/store.ts'
 import type { ProviderMessage } from '../../../providers/types.ts'
 import { parseSkillMarkdown } from '../../../skills/document.ts'
@@ -31,6 +31,7 @@ export async function makeSkill(run: Run, conversation: readonly ProviderMessage
     agentId: 'skill-writer',
     description: DESCRIPTION,
     prompt: PROMPT + tail,
+    withoutTools: true,
   })
   const skill = skillIn(answer)
   if (!skill || scopeOf(workspace, freeSlug(workspace, 'workspace', skill.name))) return

@@ -38,6 +38,7 @@ async function refine(run: Run, slug: string, tail: string): Promise<void> {
     agentId: 'skill-writer',
     description: `Refine the "${name}" skill from this session`,
     prompt: `${question(run, name, slug)}\n\n--- SESSION TRANSCRIPT ---\n${tail}`,
+    withoutTools: true,
   })
   const { topic, refinement } = recordIn(answer) ?? {}
   const lesson = trimmedText(refinement).slice(0, 2_000)
