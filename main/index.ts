@@ -47,12 +47,14 @@ const READY: Step[] = [
   ['updates', async () => (await answers()).scheduleAutoCheck()],
   ['MCP servers', async () => (await answers()).startServers(firstLoad)],
   ['control API', async () => (await answers()).initApiServer()],
+  ['phone', async () => (await answers()).initRemoteServer()],
   ['schedule', async () => (await answers()).initScheduleService()],
 ]
 
 /** When the window is closed. */
 const QUIT: Step[] = [
   ['control API', async () => (await answers()).stopApiServer()],
+  ['phone', async () => (await answers()).stopRemoteServer()],
   ['conversations', async () => (await answers()).conversationsSaved()],
   ['agent', async () => withTimeout((await answers()).endAgentWork(), 3_000, 'the run did not end in time')],
   ['schedule', async () => (await answers()).shutdownScheduleService()],

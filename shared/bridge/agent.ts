@@ -34,8 +34,8 @@ export const AGENT = {
   subagentsRetry:
     request<(id: string) => { ok: boolean; id?: string; error?: string }>('plm:subagents:retry'),
   subagentsClear: request<() => { ok: boolean }>('plm:subagents:clear'),
-  journalList: request<(limit?: number) => unknown>('plm:journal:list'),
-  journalRead: request<(file: string, maxLines?: number) => unknown>('plm:journal:read'),
+  journalList: request<(limit?: number) => JournalSummary[]>('plm:journal:list'),
+  journalRead: request<(file: string, maxLines?: number) => JournalLine[]>('plm:journal:read'),
 }
 
 /** The message went to an agent that was at work in the conversation; these are its rows so far. */

@@ -4,7 +4,8 @@ import { type Reply, request } from './member.ts'
 
 /** Saved conversations, and checkpoints of the workspace. */
 export const SESSIONS = {
-  listSessions: request<() => SessionMeta[]>('plm:sessions:list'),
+  /** The newest 300, unless it is asked for more. */
+  listSessions: request<(limit?: number) => SessionMeta[]>('plm:sessions:list'),
   loadSession: request<(id: string) => SessionRecord | null>('plm:sessions:load'),
   saveSession: request<(data: SessionRecord) => SessionMeta>('plm:sessions:save'),
   deleteSession: request<(id: string) => boolean>('plm:sessions:delete'),

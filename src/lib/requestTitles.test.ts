@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ApprovalRequestEvent as Request } from '../../shared/run/events.ts'
+import { requestTitle } from '../../shared/run/requestTitles.ts'
 import { requestDetail } from './requestDetails.ts'
-import { requestTitle } from './requestTitles.ts'
 
 test.each<[Request['kind'], string, string]>([
   ['command', 'Run DANGEROUS command', 'تشغيل أمر خطِر'],

@@ -53,7 +53,15 @@ export const apiServerHandlers: Forwards<Pick<typeof SERVERS, 'apiServerGet' | '
     keep({})
     return apiServerStatus()
   },
-  apiServerSet: apiServerConfigure,
+  apiServerSet: (patch) => inTurn(() => apiServerConfigure(patch)),
+}
+
+/** An "off" that comes while the server starts would find none to stop. */
+let changing: Promise<unknown> = Promise.resolve()
+function inTurn<T>(change: () => Promise<T>): Promise<T> {
+  const changed = changing.then(change)
+  changing = changed.catch(() => {})
+  return changed
 }
 
 function apiServerStatus(): ApiServerStatus {

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { platform } from '../../platform/index.ts'
 import { logLine } from '../../services/log/log.ts'
 import { clampPort } from '../../services/net/request.ts'
 import { decode, isMaskedSecret } from '../../services/settings/secretCodec.ts'
@@ -50,19 +51,14 @@ export function persistCfg(patch: unknown): void {
   if (!isTokenNew && next.enabled === before.enabled && next.port === before.port) return
 
   const stored = settings.apiServer.token ?? ''
-  const isUnreadable = stored !== '' && decode(stored) === null
+  // A keystore that is locked for now could neither write the new token nor ever read the old one again.
+  const isLocked = !platform().keystore.available()
+  const token = isTokenNew && !isLocked ? next.token : stored
   const saved = saveSettings({
     ...settings,
-    apiServer: {
-      ...settings.apiServer,
-      enabled: next.enabled,
-      port: next.port,
-      ...(isTokenNew && { token: next.token }),
-    },
+    apiServer: { ...settings.apiServer, enabled: next.enabled, port: next.port, ...(token && { token }) },
   })
-  const isKept = decode(saved.apiServer.token ?? '') === next.token
-  heldToken = isKept ? '' : next.token
-  if (isUnreadable && !isKept) logLine('warn', 'varova-api', 'the stored API token cannot be read for now')
+  heldToken = decode(saved.apiServer.token ?? '') === next.token ? '' : next.token
 }
 
 /** A token that the user has chosen; empty when there is none to take. */

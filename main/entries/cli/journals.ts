@@ -1,5 +1,6 @@
 import { journalsFolder } from '../../agent/engine/records/journal.ts'
-import { type JournalSummary, listJournals, readJournal } from '../../agent/engine/records/journalReaders.ts'
+import type { JournalLine, JournalSummary } from '../../../shared/journal.ts'
+import { listJournals, readJournal } from '../../agent/engine/records/journalReaders.ts'
 import { amber, dim, green, red } from './colours.ts'
 
 /** Lists the latest runs. */
@@ -55,9 +56,6 @@ function printHeader({ file, sessionId, at, task }: JournalSummary): void {
   print(dim(`session ${sessionId} · started ${started} · task: ${task.slice(0, 160)}`))
 }
 
-type JournalLine = Record<string, unknown>
-
-/** A journal may be older than this program, so its lines can hold anything. */
 function eventLine({ at, ...event }: JournalLine): string {
   const time = typeof at === 'number' ? clock(new Date(at), true) : '--:--:--'
   const { type = 'event' } = event

@@ -12,7 +12,7 @@ import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
 export const sessions: Forwards<typeof SESSIONS & typeof UNLISTED> = {
-  listSessions: list,
+  listSessions: (limit) => list(Number(limit) || undefined),
   loadSession: (id) => openSession(textOf(id)),
   sessionFork: (id) => forkSession(textOf(id)),
   sessionRename: (id, title) => renameSession(textOf(id), textOf(title)),

@@ -25,6 +25,18 @@ test('a commit message is made of what is staged, else of all changes, else not 
   expect(asked()).toMatch(/\+A\n$/)
 })
 
+test('of a file with credentials a model learns no more than that it has changed', async () => {
+  const { root, put } = gitRepo({ 'pkg/.env': 'KEY=old-key\n' })
+  put({ 'pkg/.env': 'KEY=new-key\n', 'a b/.env.local': 'KEY=third-key\n', 'new.txt': 'N\n' })
+  const model = says('Fine.')
+  await generateCommitMessage(root, model)
+  await reviewWorkingTree(root, '', model)
+  for (const [{ context }] of model.mock.calls) {
+    expect(context).toMatch(/pkg\/\.env.*\+N\n/s)
+    expect(context).not.toContain('-key')
+  }
+})
+
 test('a review reads new files too, up to its limit', async () => {
   const { root, put } = gitRepo({ 'a.txt': 'a\n', '.gitignore': 'own\n' })
   const model = says('Fine.')

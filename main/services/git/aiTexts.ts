@@ -1,6 +1,7 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { Reply } from '../../../shared/bridge/member.ts'
 import type { CompletionParams, CompletionReply } from '../../../shared/bridge/models.ts'
+import { withoutSecrets } from '../../../shared/workspace/secretFiles.ts'
 import { redactCredentials } from '../safety/redact.ts'
 import { PLAIN_DIFF } from './changes.ts'
 import { safeRef } from './refs.ts'
@@ -27,7 +28,7 @@ export async function generateCommitMessage(
     const reply = await complete({
       prompt:
         'Write ONE conventional-commit message (type(scope): subject) + body line for this diff. No backticks.',
-      context,
+      context: withoutSecrets(context),
       system:
         'You write git commit messages. Output ONLY the commit message: one conventional-commit subject line plus at most one body line. No markdown, no code fences, no explanations.',
       maxTokens: 200,
@@ -69,7 +70,7 @@ export async function reviewWorkingTree(
     const reply = await complete({
       prompt:
         'Senior code review. List issues as: [severity] file:line — issue — suggested fix. Max 12 findings. Then 1-line verdict.',
-      context,
+      context: withoutSecrets(context),
       system:
         'You are a senior engineer performing a rigorous but pragmatic code review. Be specific and concrete; skip nitpicks that do not matter.',
       maxTokens: 1200,

@@ -13,7 +13,11 @@ export interface StreamClients {
   end(frame?: string): void
 }
 
-export function openStreamClients(now: () => number = () => performance.now()): StreamClients {
+/** @param beat what they get every 15 seconds, so that nobody between takes the silence for the end */
+export function openStreamClients(
+  beat = ': ping\n\n',
+  now: () => number = () => performance.now(),
+): StreamClients {
   /** Each with the time at which it last had taken all that was sent. */
   const clients = new Map<ServerResponse, number>()
   let heartbeat: NodeJS.Timeout | undefined
@@ -42,7 +46,7 @@ export function openStreamClients(now: () => number = () => performance.now()): 
       // It may also have gone between two words, which is no fault of ours.
       response.on('error', () => leave(response))
       response.on('close', () => leave(response))
-      heartbeat ??= setInterval(() => write(': ping\n\n'), BEAT_MS).unref()
+      heartbeat ??= setInterval(() => write(beat), BEAT_MS).unref()
     },
     write,
     end(frame = '') {

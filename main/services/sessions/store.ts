@@ -14,6 +14,7 @@ import { safeId } from './ids.ts'
 import { forgetMeta, indexedMetas } from './listIndex.ts'
 import { normalizeRecord, titleOf } from './sanitize.ts'
 
+/** More of them take too long to hand over at every change. */
 const MAX_LISTED = 300
 const MAX_TITLE = 200
 
@@ -53,7 +54,7 @@ export async function load(id: string): Promise<SessionRecord | null> {
 }
 
 /** The sessions that were changed last, newest first. */
-export async function list(): Promise<SessionMeta[]> {
+export async function list(limit = MAX_LISTED): Promise<SessionMeta[]> {
   const ids = await sessionIds().catch(() => [])
   const metas = await indexedMetas(
     ids.map((id) => ({ id, path: fileOf(id) })),
@@ -62,7 +63,7 @@ export async function list(): Promise<SessionMeta[]> {
       return raw && metaOf(id, raw)
     },
   )
-  return metas.sort((one, other) => other.updatedAt - one.updatedAt).slice(0, MAX_LISTED)
+  return metas.sort((one, other) => other.updatedAt - one.updatedAt).slice(0, limit)
 }
 
 /** Of every session that is kept, also of one whose file is damaged. */

@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { TaskReport } from '../../../../shared/run/events.ts'
-import type { RunTask } from '../../../../shared/run/run.ts'
 import { platform } from '../../../platform/index.ts'
 import { appendLines } from '../../../services/log/appendLines.ts'
 import { dayName, lineOf, RecordFile, reportLoss, safeName } from './files.ts'
@@ -26,9 +25,9 @@ export const journalsFolder = (): string => join(platform().paths.userData(), 'j
 
 /**
  * Opens the journal of a run: its first line is on disk before the model is asked. All runs that a session starts on
- * one day write to one file. Null when that cannot be written; the run goes on without.
+ * one day write to one file. `task` says what it is about. Null when that cannot be written; the run goes on without.
  */
-export function startRunJournal(sessionId: string, task: RunTask, workspace: string): RunJournal | null {
+export function startRunJournal(sessionId: string, task: string, workspace: string): RunJournal | null {
   const at = Date.now()
   const path = join(journalsFolder(), dayName(at), `${safeName(sessionId, 120)}.jsonl`)
   try {

@@ -1,22 +1,10 @@
 import { readdirSync } from 'node:fs'
 import { basename, extname, join, resolve } from 'node:path'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import type { JournalLine, JournalSummary } from '../../../../shared/journal.ts'
 import { isInside } from '../../../services/files/roots.ts'
 import { clampCount, lastRecord, readWindow } from './files.ts'
 import { journalsFolder } from './journal.ts'
-
-/** One file of the list. It may hold several runs: the first gives the start and the task, the last the outcome. */
-export interface JournalSummary {
-  file: string
-  sessionId: string
-  task: string
-  /** 0 when the file does not say. */
-  at: number
-  /** Absent when the last run was killed, or is still working. */
-  outcome?: string
-  /** Lines after the first; a very long file is counted only in part. */
-  events: number
-}
 
 const HEAD_BYTES = 64 * 1024
 const OUTCOME_BYTES = 4 * 1024
@@ -38,7 +26,7 @@ export function listJournals(limit = 20): JournalSummary[] {
 }
 
 /** The last lines of a journal, the oldest first. Lines that a crash has torn are left out. */
-export function readJournal(file: string, maxLines = 200): Record<string, unknown>[] {
+export function readJournal(file: string, maxLines = 200): JournalLine[] {
   try {
     const lines = readWindow(file, TAIL_BYTES, 'end')
       .text.split('\n')
@@ -53,7 +41,7 @@ export function readJournal(file: string, maxLines = 200): Record<string, unknow
 }
 
 /** The same for the page, which may read journals and nothing else. */
-export function readJournalForPage(file: string, maxLines?: number): Record<string, unknown>[] {
+export function readJournalForPage(file: string, maxLines?: number): JournalLine[] {
   const path = resolve(file.trim())
   if (extname(path).toLowerCase() !== '.jsonl' || !isInside(journalsFolder(), path)) {
     throw new Error(

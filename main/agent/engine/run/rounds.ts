@@ -1,4 +1,6 @@
 import { GOAL_MARKER } from '../../../../shared/run/goalMarker.ts'
+import { isTyped } from '../../../../shared/run/rows.ts'
+import { redactSecrets } from '../../../services/safety/redact.ts'
 import { CONTINUE_MSG, goalReminderSuffix } from '../../prompts/engineTexts.ts'
 import type { ProviderMessage } from '../../providers/types.ts'
 import { agentLoop } from '../loop/agentLoop.ts'
@@ -10,12 +12,14 @@ import { passContext } from './passContext.ts'
 import type { Prepared } from './prepare.ts'
 import { isAborted, type Run } from './run.ts'
 
+/** Characters of a request that its journal keeps. */
+const MAX_REQUEST = 400
+
 /** Works until the model is through: a pass that has used up its turns is followed by another. */
 export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: LoopResult; rounds: number }> {
-  const { sessionId, task } = run.params
-  const limit = roundLimit(run)
+    const limit = roundLimit(run)
   run.loopStartedAt = Date.now()
-  run.journal = startRunJournal(sessionId, task, run.workspace)
+  run.journal = startRunJournal(run.params.sessionId, requestOf(run), run.workspace)
 
   let rounds = 0
   let pass = await runPass(run, prepared)
@@ -36,6 +40,12 @@ export async function runPass(run: Run, prepared: Prepared): Promise<LoopResult>
   const pass = await agentLoop(run, { ...prepared, ctx: passContext(run) })
   run.lastText = pass.finalText.slice(0, 16_000)
   return pass
+}
+
+/** What the user has asked for, as the journal keeps it; else the kind of run. */
+function requestOf({ params, typed }: Run): string {
+  const sent = params.task === 'chat' ? (params.messages.findLast(isTyped)?.content ?? '') : ''
+  return redactSecrets(typed.get(sent) ?? sent).trim().slice(0, MAX_REQUEST) || params.task
 }
 
 function goesOn(run: Run, { maxedOut, aborted, finalText }: LoopResult): boolean {

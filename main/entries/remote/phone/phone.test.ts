@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openPage, type TestPage } from '../../../../test/support/browser/index.ts'
 import { type LocalServer, openServer } from '../../../services/net/localServer.ts'
@@ -83,6 +82,9 @@ async function open(language = 'en', hash = LINK): Promise<void> {
   await page.open(`http://127.0.0.1:${server.port}/${hash}`)
 }
 
+/** The buttons become clear while nobody can have read the card yet. */
+const canBeRead = () => page.until(`document.querySelector('#card div').getAnimations().length === 0`)
+
 const shows = (text: string) => page.until(`document.body.innerText.includes(${JSON.stringify(text)})`)
 
 test('the code of a link is used once, and then the phone follows, writes, answers and stops', async () => {
@@ -103,8 +105,7 @@ test('the code of a link is used once, and then the phone follows, writes, answe
   state = { ...IDLE, running: true, sessionTitle: 'Fix it', messages, pendingApproval: card('one') }
   await shows('Run command — command')
   expect(await page.evaluate('document.querySelector("#rows").innerText')).toBe('Hm\n<b>On it</b>')
-  await page.until(`document.querySelector('#card .is-main')?.checkVisibility()`)
-  await sleep(750)
+  await canBeRead()
   await page.click('#card .is-main')
   await expect.poll(() => asked.length).toBe(2)
   state = { ...state, pendingApproval: null }
@@ -131,12 +132,12 @@ test('a finger that went down on another card, or on one just shown, approves no
     page.session.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchStart' ? [at] : [] })
   await finger('touchStart')
   await finger('touchEnd')
-  await sleep(750)
+  await canBeRead()
   await finger('touchStart')
   state = { ...state, pendingApproval: card('two', 'rm') }
   await shows('rm')
   await finger('touchEnd')
-  await sleep(750)
+  await canBeRead()
   expect(asked.filter(({ path }) => path === '/api/approve')).toEqual([])
   await finger('touchStart')
   await finger('touchEnd')

@@ -21,7 +21,9 @@ const LOG = { kept: 240, characters: 400 }
 export function startPlan({ command, args }: DevPlan, cwd: string): ChildProcess {
   // Where "localhost" means ::1 first, many servers would listen there alone, and never answer on 127.0.0.1.
   const NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --dns-result-order=ipv4first`.trim()
-  const env = sanitizeSpawnEnv({ FORCE_COLOR: '0', BROWSER: 'none', NODE_OPTIONS })
+  // What npm says of its own new versions would stand where the user looks for the cause of a failure.
+  const quiet = { FORCE_COLOR: '0', BROWSER: 'none', NPM_CONFIG_UPDATE_NOTIFIER: 'false' }
+  const env = sanitizeSpawnEnv({ ...quiet, NODE_OPTIONS })
   const options = { cwd, env, detached: process.platform !== 'win32', windowsHide: true }
   const child =
     args === 'shell'

@@ -10,13 +10,16 @@ import { encodePath, viewerLink } from './links.ts'
 import { drawnPage, humanSize } from './page.ts'
 import { HTML, sendText } from './send.ts'
 
+/** What systems and git keep for themselves. */
+const HIDDEN: ReadonlySet<string> = new Set(['.DS_Store', '.git'])
+
 /** Shows what a folder holds. */
 export async function sendListing(response: ServerResponse, root: string, path: string): Promise<void> {
   const folder = path.replace(/^\/+|\/+$/g, '')
   const found = await findContained(root, folder)
   const names = found?.kind === 'folder' && (await readdir(found.path).catch(() => null))
   if (!names) return sendText(response, 404, 'not found')
-  const shown = names.filter((name) => name !== '.DS_Store').sort((one, other) => one.localeCompare(other))
+  const shown = names.filter((name) => !HIDDEN.has(name)).sort((one, other) => one.localeCompare(other))
   const rows = await mapLimited(shown, 32, async (name) => {
     const info = await stat(join(found.path, name)).catch(() => null)
     return drawRow(name, folder ? `${folder}/${name}` : name, info)

@@ -41,10 +41,14 @@ async function answer(site: Site, url: string, response: ServerResponse): Promis
     await sendRaw(response, site.root, path.slice(RAW_ROUTE.length))
   } else if (path.startsWith(LIBRARY_ROUTE)) {
     await sendLibrary(response, path.slice(LIBRARY_ROUTE.length))
-  } else if (site.entry === null && /(^|\/)$/.test(path)) {
+  } else if (site.entry === null && /(^|\/)$/.test(path) && !(await hasPage(site.root, path))) {
     await sendListing(response, site.root, path)
   } else await sendPage(response, site, path)
 }
+
+/** The folder may have got its page since the server was started. */
+const hasPage = async (root: string, folder: string): Promise<boolean> =>
+  (await findContained(root, join(folder, 'index.html')))?.kind === 'file'
 
 function decoded(path: string): string | null {
   try {

@@ -128,6 +128,11 @@ test('a folder without a page is listed, each file with a link that shows it', a
   expect(body).toContain('href="/__varova/view?src=sub%2Fmain.py"')
   expect(await ask(url, '/__varova/view?src=sub%2Ftool.rb')).toMatchObject({ status: 200, body: 'puts' })
   expect((await ask(url, '/missing')).status).toBe(404)
+
+  write({ '.git/HEAD': '' })
+  expect((await ask(url, '/')).body).not.toContain('.git')
+  write({ 'index.html': 'home' })
+  expect((await ask(url, '/')).body).toBe('home')
 })
 
 test('no name of a file becomes markup of its viewer', () => {
