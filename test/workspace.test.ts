@@ -75,8 +75,8 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     await page.press('Enter')
     await page.until(`document.querySelector('.xterm-rows').textContent.includes('index.html')`)
 
-    // The end of the run shows the page, in place of whatever is on the stage.
-    await page.until(`document.body.textContent.includes('preview ready')`)
+    // The end of the run would show the page, had the user not gone to the editor meanwhile.
+    await page.until(`document.body.textContent.includes('It will do for now.')`)
     await press(page, 'Source control')
     await press(page, 'Initialize repository')
     await press(page, 'Stage — index.html')

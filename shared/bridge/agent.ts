@@ -1,3 +1,4 @@
+import type { JournalLine, JournalSummary } from '../journal.ts'
 import type { SkillEntry } from '../learned/skills.ts'
 import type { ReviewFinding } from '../run/events.ts'
 import type { AgentRunParams, ApprovalDecision } from '../run/run.ts'

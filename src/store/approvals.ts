@@ -1,9 +1,9 @@
 import { parseRecord } from '../../shared/base/parseRecord.ts'
 import { visibleText } from '../../shared/base/visibleText.ts'
 import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
+import { requestTitle } from '../../shared/run/requestTitles.ts'
 import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
 import { requestDetail } from '../lib/requestDetails.ts'
-import { requestTitle } from '../lib/requestTitles.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'
 import type { Effect } from './events/effect.ts'
@@ -15,6 +15,8 @@ import { tell } from './tell.ts'
 export interface ApprovalActions {
   /** Answers the request on show. The text is the answer to a question, or the scope of a rule to remember. */
   decideApproval(action: PermissionDecisionAction, text?: string): Promise<void>
+  /** Takes away a request that was answered elsewhere. */
+  approvalAnswered(requestId: string): void
 }
 
 type Approvals = Pick<AppState, 'waitingApprovals' | 'pendingApproval' | 'diffView'>
@@ -62,13 +64,15 @@ export const approvalSlice: Slice<ApprovalActions> = (set, get) => ({
         'تعذّر إرسال القرار — أُغلقت البطاقة محلياً.',
       )
     }
+    get().approvalAnswered(request.requestId)
+  },
+  approvalAnswered: (requestId) =>
     set((now) =>
       withApprovals(
         now,
-        now.waitingApprovals.filter((one) => one.request !== request),
+        now.waitingApprovals.filter(({ request }) => request.requestId !== requestId),
       ),
-    )
-  },
+    ),
 })
 
 function withApprovals({ diffView }: AppState, waitingApprovals: readonly WaitingApproval[]): Approvals {

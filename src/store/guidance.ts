@@ -4,7 +4,7 @@ import { changeOf, readField } from '../../shared/settings/field.ts'
 import { fields } from '../../shared/settings/fields.ts'
 import type { Bilingual } from '../i18n/dictionary.ts'
 import { makeTranslator } from '../i18n/translator.ts'
-import { download } from '../lib/download.ts'
+import { download, inFileName } from '../lib/download.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeProbe } from './bridge.ts'
 import { appendReply, withRows } from './events/rows.ts'
@@ -169,5 +169,4 @@ const SWITCHED: Record<TaskMode, Bilingual> = {
 }
 
 /** Letters, digits and Arabic stay as they are. */
-const recapName = (title: string): string =>
-  `${(title || 'recap').replace(/[^A-Za-z0-9_\u0600-\u06ff-]+/g, '-').slice(0, 48)}-recap.md`
+const recapName = (title: string): string => `${inFileName(title || 'recap')}-recap.md`

@@ -134,6 +134,8 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     }
   })
   bridgeSubscribe('onSessionChanged', (id) => void get().sessionChanged(id))
+  bridgeSubscribe('onApprovalAnswered', (id) => get().approvalAnswered(id))
+  bridgeSubscribe('onMessageQueued', (message) => get().messageQueued(message))
   bridgeSubscribe('onMcpHealth', ({ id }) => {
     // The main half has added it by itself.
     if (!get().settings.mcpServers.some((server) => server.id === id))

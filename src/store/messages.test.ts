@@ -147,3 +147,16 @@ test('a command that the page does not know is a message', async () => {
   expect(rows()[0]?.content).toBe('/ship it')
   expect(fakeBridge.calls('agentRun')).toHaveLength(1)
 })
+
+test('a message from a phone stands in the conversation as one that was typed here', async () => {
+  await store().sendMessage('First')
+  store().messageQueued({ sessionId: 'another', text: 'Elsewhere' })
+  store().messageQueued({ sessionId: 's1', text: 'Second' })
+  expect(rows().map(({ content, model }) => [content, model])).toEqual([
+    ['First', undefined],
+    ['Second', 'queued'],
+  ])
+  // The agent has not read it: the next run begins with it.
+  receive({ type: 'turn_end' })
+  await expect.poll(() => fakeBridge.calls('agentRun')).toHaveLength(2)
+})

@@ -18,6 +18,8 @@ export interface MessageActions {
   sendMessage(text: string, images?: string[], shown?: string): Promise<boolean>
   /** Gives the working agent an instruction on its way. False as above. */
   sendSteer(text: string): Promise<boolean>
+  /** Shows what the user has sent from elsewhere. The engine has it already. */
+  messageQueued(message: { sessionId: string; text: string }): void
   /** Takes back a message that waits for the agent. */
   dismissQueued(index: number): Promise<void>
 }
@@ -67,6 +69,14 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
         tell(get, 'Steer failed', 'تعذّر إرسال التوجيه')
         return false
       }
+    },
+
+    messageQueued({ sessionId, text }) {
+      if (get().session?.id !== sessionId) return
+      flushStream()
+      addQueued(text)
+      // The run has ended on the way here.
+      if (!get().running) void get().runAgent('chat')
     },
 
     async dismissQueued(index) {

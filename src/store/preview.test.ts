@@ -115,6 +115,7 @@ test.each([
   ['static', { kind: 'file', dir: '/w/index.html' }, true],
   ['static', { kind: 'static', dir: '/w/dist' }, true],
   ['static', { kind: 'static', dir: '/w' }, false], // nothing but the names of its files
+  ['static', { kind: 'dev', dir: '/w', runtime: 'python' }, false],
 ] as const)(
   'a finished run with a hint "%s" and the target %j brings the preview: %s',
   async (kind, target, offered) => {

@@ -116,9 +116,11 @@ export const previewSlice: Slice<PreviewActions> = (set, get) => {
   }
 }
 
-/** A folder without a page is a target too, for who wants to see what is in it. */
-const isMeant = ({ kind, dir }: PreviewTarget, hint: PreviewHint, workspace: string): boolean =>
-  hint.kind === 'dev' ? kind === 'dev' : kind !== 'artifact' && !(kind === 'static' && dir === workspace)
+/** A folder without a page is a target too, for who wants to see what is in it. So is a script of any other kind. */
+function isMeant({ kind, dir, runtime }: PreviewTarget, hint: PreviewHint, workspace: string): boolean {
+  if (kind === 'dev') return hint.kind === 'dev' || runtime === undefined
+  return hint.kind === 'static' && (kind === 'file' || (kind === 'static' && dir !== workspace))
+}
 
 /** Why a preview did not start, in the user's language. Empty when the page has no words for it and no code. */
 export function previewErrorText(error: unknown, isArabic: boolean): string {

@@ -79,6 +79,25 @@ test('a page that forbids frames is shown, out of reach of everything around it'
   expect(await page.evaluate(answer)).toBe('at work')
 })
 
+test('only pages of this machine get the camera, which nobody is asked for', async () => {
+  const { page } = program
+  const { url } = await site({
+    '/': `<script>console.log(document.featurePolicy.allowsFeature('camera'))</script>`,
+  })
+  await page.evaluate(`{
+    const { attachShadow } = Element.prototype
+    Element.prototype.attachShadow = function (how) {
+      return (window.inside = attachShadow.call(this, how))
+    }
+  }`)
+  await putFrame(page)
+  await page.evaluate(`frame.src = '${url}'`)
+  await hasTold(page, 'console', 'true')
+  await page.evaluate("frame.src = 'https://elsewhere.invalid/'")
+  await hasTold(page, 'failed')
+  expect(await page.evaluate("inside.querySelector('iframe').allow")).toBe('fullscreen; clipboard-write')
+})
+
 test('an address without an answer says why, and is asked again by a reload', async () => {
   const { page } = program
   const { url, port } = await site({ '/': 'there' })

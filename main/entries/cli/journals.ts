@@ -1,5 +1,5 @@
-import { journalsFolder } from '../../agent/engine/records/journal.ts'
 import type { JournalLine, JournalSummary } from '../../../shared/journal.ts'
+import { journalsFolder } from '../../agent/engine/records/journal.ts'
 import { listJournals, readJournal } from '../../agent/engine/records/journalReaders.ts'
 import { amber, dim, green, red } from './colours.ts'
 

@@ -18,10 +18,11 @@ import { phoneCard, phoneRow, phoneState } from './state.ts'
 
 let server: ModelServer
 let stop: () => void
-const folder = tempFolder()
+let folder: string
 
 beforeEach(() => {
   vi.stubEnv('VAVEDI_TEST_USERDATA', tempFolder())
+  folder = tempFolder()
   stop = startMirror()
 })
 afterEach(async () => {

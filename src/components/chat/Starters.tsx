@@ -4,8 +4,7 @@ import { useAppStore } from '../../store/appStore.ts'
 import { BrandMark } from '../ui/BrandMark.tsx'
 import { Button } from '../ui/Button.tsx'
 
-/** `doc` joins them with the tools that write documents. */
-const STARTERS = ['explain', 'tests', 'app', 'assistant']
+const STARTERS = ['explain', 'tests', 'app', 'assistant', 'doc']
 
 /** What shows before the first message. */
 export function Starters() {

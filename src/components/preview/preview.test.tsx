@@ -68,6 +68,8 @@ test('a server that answers is shown; one that fails tells why', async () => {
   expect(stateShown()).toBe('ERROR')
   fireEvent.click(screen.getByText('Dev server output'))
   expect(screen.getByText(/line 9/).textContent).toBe(lines.slice(-4).join('\n'))
+  fireEvent.click(screen.getByTitle('Dev server output'))
+  expect(screen.getAllByText(/line 9/)[0]?.textContent).toBe(lines.join('\n'))
 
   const url = 'http://localhost:5173/'
   dev = { ...idle, running: true, state: 'ready', url, lines }
@@ -75,8 +77,6 @@ test('a server that answers is shown; one that fails tells why', async () => {
   await pass(5000)
   expect(frame().src).toBe(url)
   expect(stateShown()).toBe('READY')
-  fireEvent.click(screen.getByTitle('Dev server output'))
-  expect(screen.getByText(/line 9/).textContent).toBe(lines.join('\n'))
 })
 
 test('the page is loaded anew once for many saved files, and outlives a look at the other view', async () => {

@@ -39,7 +39,7 @@ export const commandOf = ({ script = 'dev' }: DevStatus): string =>
 
 /** The address is that of a server that is running already. */
 export const isServed = (url: string, status: PreviewStatus | null): boolean =>
-  url !== '' && url === (status?.static.url || status?.dev.url)
+  url !== '' && (url === status?.static.url || url === status?.dev.url)
 
 export const errorToShow = (
   error: PreviewError | null,

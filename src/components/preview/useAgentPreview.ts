@@ -34,7 +34,7 @@ export function useAgentPreview(
     handled.current = request.seq
     setOffer(null)
     bringForward()
-    if (isShown()) return
+    if (request.isServed || isShown()) return
     let isOver = false
     void targetsIn(useAppStore.getState().workspace).then((targets) => {
       // The servers may have answered meanwhile.

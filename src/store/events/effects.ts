@@ -1,6 +1,6 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
 import { isTyped } from '../../../shared/run/rows.ts'
-import { changesFiles } from '../../../shared/tools/traits.ts'
+import { mayChangeFiles } from '../../../shared/tools/traits.ts'
 import { approvalRequested } from '../approvals.ts'
 import { lastUserTask } from '../run/report.ts'
 import { type CardEvent, cardOf } from './cards.ts'
@@ -57,7 +57,7 @@ const EFFECTS: { [T in AgentEventType]?: Effect<T> } = {
           ...(refused && { refused }),
         }),
       ],
-      ...(ok && changesFiles(tool) && { after: ({ agentChangedFiles }) => agentChangedFiles(tool) }),
+      ...(ok && mayChangeFiles(tool) && { after: ({ agentChangedFiles }) => agentChangedFiles(tool) }),
     }
   },
   todo: (_, { todos }) => ({ state: { todos } }),

@@ -372,4 +372,6 @@ test('a preview that the user has closed opens only for an address', () => {
   expect(store().previewOpen).toBe(false)
   receive({ type: 'preview_open', ws: '/w', url: 'http://localhost:1' })
   expect(store()).toMatchObject({ previewOpen: true, previewUrl: 'http://localhost:1' })
+  // It comes forward, also from behind the agent's browser.
+  expect(store().previewAuto).toMatchObject({ seq: 2, isServed: true })
 })

@@ -22,16 +22,19 @@ export function withPreview(
 ): Partial<AppState> {
   const previewWs = ws || store.workspace
   const isShown = store.previewOpen && hint !== undefined && isSameTarget(store.previewAuto, hint)
+  // An address alone is news too: the user may be looking at the agent's browser.
+  const target = hint ?? (url ? ({ kind: 'static' } as const) : undefined)
   return {
     previewOpen: true,
     previewWs,
     ...(url && { previewUrl: url }),
-    ...(hint && !isShown && { previewAuto: targetOf(hint, previewWs, store.previewAuto) }),
+    ...(target && !isShown && { previewAuto: targetOf(target, url, previewWs, store.previewAuto) }),
   }
 }
 
 const targetOf = (
   { kind, dir, runtime, label }: PreviewHint,
+  url: string,
   ws: string,
   previous: PreviewAutoTarget | null,
 ): PreviewAutoTarget => ({
@@ -40,6 +43,7 @@ const targetOf = (
   ...(dir && { dir }),
   ...(runtime && { runtime }),
   ...(label && { label }),
+  ...(url && { isServed: true }),
   ws,
 })
 

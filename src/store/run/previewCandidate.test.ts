@@ -19,6 +19,7 @@ test.each([
   ['index.html?v=1', { kind: 'static', target: '/w' }],
   ['/tmp/x/index.html', { kind: 'static', target: '/tmp/x' }],
   ['D:\\x\\index.html', { kind: 'static', target: 'D:/x' }],
+  ['about.html#top', { kind: 'static', target: '/w/about.html' }], // its folder may have no start page
   ['src/App.tsx', { kind: 'dev', runtime: 'npm' }],
   ['notes.md', null],
 ])('what starts for the written file %j', (path, start) => {

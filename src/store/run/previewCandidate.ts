@@ -1,7 +1,7 @@
 import { joinWorkspacePath, parentPath } from '../../lib/paths.ts'
 
 /** How the work of a run can be looked at, if nobody opens a preview before its end. */
-export type PreviewCandidate = { ws: string } & (
+export type PreviewCandidate = { ws: string } & ( // The folder of a start page, or any other page itself.
   | { kind: 'static'; dir: string }
   | { kind: 'dev'; runtime: 'npm' | 'python' | 'go' }
 )
@@ -12,7 +12,17 @@ export function previewOfFile(path: string, ws: string): PreviewCandidate | null
   const ending = WEB_FILE.exec(path)?.[1]
   if (!ending) return null
   if (ending.toLowerCase() !== 'html') return { kind: 'dev', runtime: 'npm', ws }
-  return { kind: 'static', dir: parentPath(path), ws }
+  const page = path.replace(/[?#].*/, '')
+  return { kind: 'static', dir: /(^|[/\\])index\.html$/i.test(page) ? parentPath(path) : page, ws }
+}
+
+/** Of several pages the first stands for all, unless a start page follows. */
+export const laterPreview = (
+  before: PreviewCandidate | null,
+  next: PreviewCandidate | null,
+): PreviewCandidate | null => {
+  const isOneMore = next?.kind === 'static' && before?.kind === 'static' && /\.html$/i.test(next.dir)
+  return next && !isOneMore ? next : before
 }
 
 const SERVES = new RegExp(

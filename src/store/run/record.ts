@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/run/events.ts'
 import { traitOf, writesFiles } from '../../../shared/tools/traits.ts'
 import { errorKeyFor, formatRunError } from '../../lib/errors.ts'
-import { type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
+import { laterPreview, type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
 
 /** The page's own account of a run. No component draws it. */
 export interface RunRecord {
@@ -162,7 +162,7 @@ function noteFile(run: RunRecord, written: string, workspace: string): void {
   const path = written.trim().slice(0, PATH_LENGTH)
   if (!path) return
   if (!run.files.includes(path)) run.files.push(path)
-  run.preview = previewOfFile(path, workspace) ?? run.preview
+  run.preview = laterPreview(run.preview, previewOfFile(path, workspace))
 }
 
 function noteCommand(run: RunRecord, command: CommandResult, workspace: string): void {

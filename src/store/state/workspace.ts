@@ -59,6 +59,8 @@ export interface PreviewAutoTarget {
   runtime?: string
   label?: string
   ws: string
+  /** Its address came along, so that there is nothing to start. */
+  isServed?: boolean
 }
 
 export interface SubagentStep {

@@ -1,3 +1,4 @@
+import { oneLine } from '../../../../shared/base/text.ts'
 import { GOAL_MARKER } from '../../../../shared/run/goalMarker.ts'
 import { isTyped } from '../../../../shared/run/rows.ts'
 import { redactSecrets } from '../../../services/safety/redact.ts'
@@ -17,7 +18,7 @@ const MAX_REQUEST = 400
 
 /** Works until the model is through: a pass that has used up its turns is followed by another. */
 export async function runRounds(run: Run, prepared: Prepared): Promise<{ pass: LoopResult; rounds: number }> {
-    const limit = roundLimit(run)
+  const limit = roundLimit(run)
   run.loopStartedAt = Date.now()
   run.journal = startRunJournal(run.params.sessionId, requestOf(run), run.workspace)
 
@@ -45,7 +46,7 @@ export async function runPass(run: Run, prepared: Prepared): Promise<LoopResult>
 /** What the user has asked for, as the journal keeps it; else the kind of run. */
 function requestOf({ params, typed }: Run): string {
   const sent = params.task === 'chat' ? (params.messages.findLast(isTyped)?.content ?? '') : ''
-  return redactSecrets(typed.get(sent) ?? sent).trim().slice(0, MAX_REQUEST) || params.task
+  return oneLine(redactSecrets(typed.get(sent) ?? sent), MAX_REQUEST) || params.task
 }
 
 function goesOn(run: Run, { maxedOut, aborted, finalText }: LoopResult): boolean {

@@ -4,7 +4,6 @@ import { fenced } from '../../../../shared/base/text.ts'
 import { looksLikeSecretFile } from '../../../../shared/workspace/secretFiles.ts'
 import { useFlash } from '../../../hooks/useFlash.ts'
 import { useT, useText } from '../../../hooks/useT.ts'
-import type { Bilingual } from '../../../i18n/dictionary.ts'
 import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { leafName } from '../../../lib/paths.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
@@ -12,17 +11,13 @@ import { Button } from '../../ui/Button.tsx'
 import { Kbd } from '../../ui/marks.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import type { CodeView } from '../CodeEditor.tsx'
-import { fenceWord, INLINE_EDIT_PRESETS, type InlineEditRequest } from './request.ts'
+import { fenceWord, INLINE_EDIT_PRESETS, type InlineEditRequest, IS_SECRET } from './request.ts'
 import { stripCodeFence } from './stripCodeFence.ts'
 import { usePlacement } from './usePlacement.ts'
 import { useTarget } from './useTarget.ts'
 
 const MAX_TOKENS = 1024
 const ERROR_MS = 4000
-const IS_SECRET: Bilingual = {
-  en: 'This file holds secrets, which no model gets from here.',
-  ar: 'في هذا الملف أسرار، ولا يُرسَل شيء منها إلى أي نموذج من هنا.',
-}
 
 interface InlineEditWidgetProps {
   view: CodeView

@@ -1,11 +1,12 @@
 import type { editor } from 'monaco-editor/editor'
 import { fenced } from '../../../../shared/base/text.ts'
+import { looksLikeSecretFile } from '../../../../shared/workspace/secretFiles.ts'
 import type { Text } from '../../../i18n/dictionary.ts'
 import { makeTranslator, pickLang } from '../../../i18n/translator.ts'
 import { pathRelativeTo } from '../../../lib/paths.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { KeyCode, KeyMod } from '../setup.ts'
-import { fenceWord, markedCode, type Preset } from './request.ts'
+import { fenceWord, IS_SECRET, markedCode, type Preset } from './request.ts'
 
 interface Action {
   id: string
@@ -66,7 +67,7 @@ export function registerEditorActions(
 
 export function explainInChat(view: editor.ICodeEditor): void {
   const code = markedCode(view)?.code
-  if (!code?.trim()) return
+  if (!code?.trim() || isSecret(view)) return
   const { settings, insertIntoComposer } = useAppStore.getState()
   const question = pickLang(settings.language, {
     en: 'Explain this code:',
@@ -78,7 +79,15 @@ export function explainInChat(view: editor.ICodeEditor): void {
 export function sendSelectionToChat(view: editor.ICodeEditor): void {
   const { activeTab, workspace, insertIntoComposer } = useAppStore.getState()
   const selection = view.getSelection()
-  if (!activeTab || !selection || selection.isEmpty()) return
+  if (!activeTab || !selection || selection.isEmpty() || isSecret(view)) return
   const code = view.getModel()?.getValueInRange(selection) ?? ''
   insertIntoComposer(`${fenced(code, fenceWord(activeTab))}\n\n${pathRelativeTo(activeTab, workspace)}:`)
+}
+
+/** Says so too: whoever asks for a file with credentials learns why nothing comes. */
+function isSecret(view: editor.ICodeEditor): boolean {
+  if (!looksLikeSecretFile(view.getModel()?.uri.path ?? '')) return false
+  const { settings, notify } = useAppStore.getState()
+  notify(pickLang(settings.language, IS_SECRET))
+  return true
 }

@@ -1,4 +1,5 @@
 import type { editor, IRange } from 'monaco-editor/editor'
+import type { Bilingual } from '../../../i18n/dictionary.ts'
 import { languageForPath } from '../language.ts'
 
 /** Instructions that stand ready, by the key of their text. */
@@ -50,6 +51,12 @@ export function requestFor(
   lastSeq += 1
   const { range, code } = marked
   return { seq: lastSeq, range, selection: code, path, preset }
+}
+
+/** What a file with credentials answers to all that would send its text away. */
+export const IS_SECRET: Bilingual = {
+  en: 'This file holds secrets, which no model gets from here.',
+  ar: 'في هذا الملف أسرار، ولا يُرسَل شيء منها إلى أي نموذج من هنا.',
 }
 
 /** A fence names no language for plain text. */

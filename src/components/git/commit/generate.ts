@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../../../../shared/workspace/secretFiles.ts'
 import type { Translate } from '../../../i18n/translator.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { ask, bridge, bridgeCall } from '../../../store/bridge.ts'
@@ -42,7 +43,7 @@ export async function describeChanges(
   try {
     const patches = await ask('gitDiff', workspace)
     const diff = patches
-      .map(({ patch }) => patch)
+      .map(({ patch }) => withoutSecrets(patch))
       .filter(Boolean)
       .join('\n')
       .slice(0, DIFF_LIMIT)

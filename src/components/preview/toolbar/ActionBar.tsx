@@ -66,7 +66,9 @@ export function ActionBar({ preview }: { preview: Preview }) {
             </button>
           ))}
         <PageControls device={device} setDevice={setDevice} />
-        {dev?.running && <DevPill dev={dev} isOpen={isLogOpen} toggle={() => setLogOpen(!isLogOpen)} />}
+        {(dev?.running || dev?.state === 'error') && (
+          <DevPill dev={dev} isOpen={isLogOpen} toggle={() => setLogOpen(!isLogOpen)} />
+        )}
       </div>
       {isLogOpen && dev !== undefined && dev.lines.length > 0 && (
         <pre className="preview-log" dir="ltr">
@@ -77,7 +79,7 @@ export function ActionBar({ preview }: { preview: Preview }) {
   )
 }
 
-/** The development server, with its last words behind it. */
+/** The development server, with its last words behind it. They are wanted most when it has failed. */
 function DevPill({ dev, isOpen, toggle }: { dev: DevStatus; isOpen: boolean; toggle: () => void }) {
   const t = useT()
   return (
@@ -88,14 +90,9 @@ function DevPill({ dev, isOpen, toggle }: { dev: DevStatus; isOpen: boolean; tog
       aria-expanded={isOpen}
       onClick={toggle}
     >
-      <span className={classes('dot', dev.url ? 'dot-ok' : 'dot-warn')} />
-      {dev.url ? (
-        <bdi dir="ltr">{dev.url}</bdi>
-      ) : (
-        <>
-          {t('preview.starting')} — <bdi dir="ltr">{commandOf(dev)}</bdi>
-        </>
-      )}
+      <span className={classes('dot', !dev.running ? 'dot-bad' : dev.url ? 'dot-ok' : 'dot-warn')} />
+      {dev.running && !dev.url && `${t('preview.starting')} — `}
+      <bdi dir="ltr">{(dev.running && dev.url) || commandOf(dev)}</bdi>
     </button>
   )
 }

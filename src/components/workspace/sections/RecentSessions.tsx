@@ -2,8 +2,9 @@ import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { shortTimeAgo } from '../../../lib/format/relativeTime.ts'
 import { formatTokens } from '../../../lib/format/tokens.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { showSession } from '../../../store/showSession.ts'
 import { PagesIcon } from '../../icons/index.tsx'
-import { showSession, useWorkspaceSessions } from '../useWorkspaceSessions.ts'
+import { useWorkspaceSessions } from '../useWorkspaceSessions.ts'
 import { Panel, type SectionHead } from './Panel.tsx'
 
 const SHOWN = 5

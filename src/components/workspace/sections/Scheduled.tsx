@@ -2,9 +2,9 @@ import { useEffect, useMemo } from 'react'
 import { nextCronRun } from '../../../../shared/cron.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { showSession } from '../../../store/showSession.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'
-import { showSession } from '../useWorkspaceSessions.ts'
 import { Panel, type SectionHead } from './Panel.tsx'
 
 const SHOWN = 3
