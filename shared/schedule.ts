@@ -12,6 +12,8 @@ export interface ScheduleJobInput {
   prompt: string
   workspace: string
   cron: string
+  /** It is, unless the user says otherwise. */
+  enabled?: boolean
   /** What the run may do at most. */
   mode?: 'read' | 'autoEdit' | 'fullAccess'
   trigger?: ScheduleTrigger

@@ -59,7 +59,7 @@ test('mends a project from the command line', async () => {
   expect(status).toBe(0)
   expect(readFileSync(join(project, 'sum.js'), 'utf8')).toContain('a + b')
 
-  expect((await varova('journals')).out).toMatch(/ cli-[\w-]+ +\d+ {2}completed +chat\n/)
+  expect((await varova('journals')).out).toMatch(/ cli-[\w-]+ +\d+ {2}completed +fix the sum\n/)
   expect((await varova('journal')).out).toMatch(/✓ run_command +\d+ms\n[\s\S]*■ finish · completed\n/)
 })
 

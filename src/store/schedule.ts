@@ -1,9 +1,13 @@
+import { isRecord } from '../../shared/base/isRecord.ts'
 import type { ScheduleJob, ScheduleJobInput } from '../../shared/schedule.ts'
 import type { Slice } from './appStore.ts'
-import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
+import { ask, bridgeCall } from './bridge.ts'
 import { tell } from './tell.ts'
 
 export interface ScheduleActions {
+  /** Fails with the reason when the list can't be read; the last one stays. */
+  readJobs(): Promise<ScheduleJob[]>
+  /** The same for those who can do without a newer list. */
   loadJobs(): Promise<void>
   scheduleAdd(job: ScheduleJobInput): Promise<void>
   scheduleRemoveJob(id: string): Promise<void>
@@ -21,9 +25,18 @@ export const scheduleSlice: Slice<ScheduleActions> = (set, get) => {
     }))
 
   return {
+    async readJobs() {
+      const answer: unknown = await ask('scheduleList')
+      if (!Array.isArray(answer)) throw new Error('The answer is no list of jobs.')
+      const scheduledJobs: ScheduleJob[] = answer.filter((job) => isRecord(job) && job.id)
+      set({ scheduledJobs })
+      return scheduledJobs
+    },
+
     async loadJobs() {
-      const scheduledJobs = await bridgeCallOr('scheduleList', get().scheduledJobs)
-      set({ scheduledJobs: scheduledJobs ?? [] })
+      await get()
+        .readJobs()
+        .catch(() => {})
     },
 
     async scheduleAdd(job) {

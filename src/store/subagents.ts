@@ -1,13 +1,16 @@
-import type { SubagentEvent, SubagentToolCall } from '../../shared/run/subagents.ts'
+import { isRecord } from '../../shared/base/isRecord.ts'
+import type { SubagentEvent, SubagentRecord, SubagentToolCall } from '../../shared/run/subagents.ts'
+import { errorTextOf } from '../lib/errors.ts'
 import type { Slice } from './appStore.ts'
-import { bridge, bridgeCall, bridgeProbe } from './bridge.ts'
+import { ask, bridgeCall, bridgeProbe } from './bridge.ts'
 import type { AppState } from './state.ts'
 import { tell } from './tell.ts'
 
 export interface SubagentActions {
   loadSubagents(): Promise<void>
   retrySubagent(id: string): Promise<void>
-  clearSubagents(): Promise<void>
+  /** Whether it has worked. */
+  clearSubagents(): Promise<boolean>
   openSubagentDetail(id: string): void
   closeSubagentDetail(): void
 }
@@ -21,14 +24,15 @@ const NO_SUBAGENTS: Partial<AppState> = {
 
 export const subagentSlice: Slice<SubagentActions> = (set, get) => ({
   async loadSubagents() {
-    if (!bridge.subagentsList) return
     set({ subagentsLoading: true })
     const { workspace } = get()
-    const subagents = (await bridgeCall('subagentsList', workspace)) ?? []
+    const subagents = await readLedger(workspace).catch((error) => errorTextOf(error) || String(error))
     if (get().workspace !== workspace) return
+    if (typeof subagents === 'string') return set({ subagentsLoading: false, subagentsError: subagents })
     set((s) => ({
       subagents,
       subagentsLoading: false,
+      subagentsError: null,
       subagentToolCalls: {
         ...s.subagentToolCalls,
         ...Object.fromEntries(
@@ -48,7 +52,9 @@ export const subagentSlice: Slice<SubagentActions> = (set, get) => ({
   },
 
   async clearSubagents() {
-    if ((await bridgeProbe('subagentsClear')).called) set(NO_SUBAGENTS)
+    const { called } = await bridgeProbe('subagentsClear')
+    if (called) set(NO_SUBAGENTS)
+    return called
   },
 
   openSubagentDetail(id) {
@@ -62,6 +68,12 @@ export const subagentSlice: Slice<SubagentActions> = (set, get) => ({
 
   closeSubagentDetail: () => set({ subagentDetailId: null }),
 })
+
+async function readLedger(workspace: string): Promise<SubagentRecord[]> {
+  const answer: unknown = await ask('subagentsList', workspace)
+  if (!Array.isArray(answer)) throw new Error('The ledger of subagents answers no list.')
+  return answer.filter((one) => isRecord(one) && Boolean(one.id))
+}
 
 /** The dashboard after an event of the ledger. */
 export function foldSubagentEvent(state: AppState, event: SubagentEvent): Partial<AppState> {

@@ -24,11 +24,11 @@ test('a run of another day says which', () => {
 })
 
 test.each<[Partial<ScheduleJob>, string]>([
-  [{ enabled: false, lastStatus: 'error' }, 'PAUSED is-paused'],
-  [{ enabled: true, lastStatus: 'running' }, 'RUNNING is-running'],
-  [{ enabled: true, lastStatus: 'error' }, 'ERR is-error'],
-  [{ enabled: true }, 'ACTIVE is-ok'],
+  [{ enabled: false, lastStatus: 'error' }, 'PAUSED default'],
+  [{ enabled: true, lastStatus: 'running' }, 'RUNNING acc'],
+  [{ enabled: true, lastStatus: 'error' }, 'ERR bad'],
+  [{ enabled: true }, 'ACTIVE default'],
 ])('the job %o: %s', (job, stamp) => {
-  const { label, cls } = jobStatusStamp(job as ScheduleJob, makeTranslator('en'))
-  expect(`${label} ${cls}`).toBe(stamp)
+  const { label, tone } = jobStatusStamp(job as ScheduleJob, makeTranslator('en'))
+  expect(`${label} ${tone}`).toBe(stamp)
 })

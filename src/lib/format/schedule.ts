@@ -1,15 +1,15 @@
 import type { ScheduleJob } from '../../../shared/schedule.ts'
 import type { Translate } from '../../i18n/translator.ts'
 
-/** How a job stands, with the class that colours it. */
+/** How a job stands, with the tone of its stamp. */
 export function jobStatusStamp(
   { enabled, lastStatus }: ScheduleJob,
   t: Translate,
-): { label: string; cls: string } {
-  if (!enabled) return { label: t('sched.state.paused'), cls: 'is-paused' }
-  if (lastStatus === 'running') return { label: t('sched.state.running'), cls: 'is-running' }
-  if (lastStatus === 'error') return { label: t('sched.state.err'), cls: 'is-error' }
-  return { label: t('sched.state.active'), cls: 'is-ok' }
+): { label: string; tone: 'default' | 'acc' | 'bad' } {
+  if (!enabled) return { label: t('sched.state.paused'), tone: 'default' }
+  if (lastStatus === 'running') return { label: t('sched.state.running'), tone: 'acc' }
+  if (lastStatus === 'error') return { label: t('sched.state.err'), tone: 'bad' }
+  return { label: t('sched.state.active'), tone: 'default' }
 }
 
 const TIME = { hour: '2-digit', minute: '2-digit' } as const

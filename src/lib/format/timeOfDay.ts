@@ -6,6 +6,25 @@ export function formatTimeOfDay(timestamp: number, language: string): string {
   const date = new Date(timestamp)
   const hour = date.getHours()
   const [morning, evening] = language === 'ar' ? ['ص', 'م'] : ['AM', 'PM']
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${twoDigits(hour % 12 || 12)}:${twoDigits(date.getMinutes())} ${hour < 12 ? morning : evening}`
 }
+
+/** "09:07:31" on a clock of 24 hours; dashes for what is no time. */
+export function formatClockTime(time: unknown, withSeconds = true): string {
+  if (typeof time !== 'number' || !(time > 0)) return withSeconds ? '--:--:--' : '--:--'
+  const date = new Date(time)
+  const parts = [date.getHours(), date.getMinutes(), ...(withSeconds ? [date.getSeconds()] : [])]
+  return parts.map(twoDigits).join(':')
+}
+
+/** "May 3", also by hand. */
+export function formatDay(time: number, language: string): string {
+  const date = new Date(time)
+  const day = date.getDate()
+  return language === 'ar' ? `${day} ${AR_MONTHS[date.getMonth()]}` : `${EN_MONTHS[date.getMonth()]} ${day}`
+}
+
+const EN_MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+const AR_MONTHS = 'يناير فبراير مارس أبريل مايو يونيو يوليو أغسطس سبتمبر أكتوبر نوفمبر ديسمبر'.split(' ')
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -36,6 +36,8 @@ export interface WorkspaceState {
   /** Newest start first. */
   subagents: SubagentRecord[]
   subagentsLoading: boolean
+  /** Why the ledger could not be read the last time. */
+  subagentsError: string | null
   subagentDetailId: string | null
   subagentSteps: Record<string, SubagentStep[]>
 
@@ -90,6 +92,7 @@ export const startWorkspace = (): WorkspaceState => ({
 
   subagents: [],
   subagentsLoading: false,
+  subagentsError: null,
   subagentDetailId: null,
   subagentSteps: {},
 

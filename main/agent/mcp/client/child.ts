@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import type { MCPServerConfig } from '../../../../shared/mcp.ts'
 import { platform } from '../../../platform/index.ts'
 import { getSettings } from '../../../services/settings/store.ts'
+import { runProgram } from '../../../services/shell/runProgram.ts'
 
 /** A server is somebody else's program: of our environment it gets what any program needs, and no key. */
 const PASSED_ON = new Set(
@@ -72,7 +73,25 @@ const NPX = /(?:^|[\\/])npx(?:\.\w+)?$/i
  */
 const runnerFolder = (): string => join(platform().paths.userData(), 'mcp-runner')
 
-/** `npx` fails when its folder is missing. */
-export function prepareRunner({ program }: SpawnTarget): void {
-  if (NPX.test(program)) mkdirSync(runnerFolder(), { recursive: true })
+/** Where `npm` keeps the settings of the whole machine, by the `npx` beside it. */
+const machineSettings = new Map<string, Promise<string>>()
+
+/**
+ * What `npx` needs to work in a folder of ours: the folder, without which it fails, and the settings of the whole
+ * machine, such as a company's registry and certificates. It would look for those in our folder too.
+ */
+export async function prepareRunner({ program }: SpawnTarget): Promise<NodeJS.ProcessEnv> {
+  if (!NPX.test(program)) return {}
+  mkdirSync(runnerFolder(), { recursive: true })
+  const asked = machineSettings.get(program) ?? findMachineSettings(program)
+  machineSettings.set(program, asked)
+  const file = await asked
+  return file ? { npm_config_globalconfig: file } : {}
+}
+
+async function findMachineSettings(npx: string): Promise<string> {
+  const npm = npx.replace(/npx(?=(?:\.\w+)?$)/i, 'npm')
+  const options = { cwd: runnerFolder(), env: mcpChildEnv({}), timeoutMs: 10_000 }
+  const { code, stdout } = await runProgram(npm, ['config', 'get', 'globalconfig'], options)
+  return code === 0 ? stdout.trim() : ''
 }

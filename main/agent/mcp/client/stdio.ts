@@ -45,7 +45,7 @@ export class McpStdioClient implements McpClient {
   }
 
   async start(): Promise<void> {
-    this.#peer = this.#launch()
+    this.#peer = await this.#launch()
     this.#peer.child.stdout.on('data', (piece: Buffer) => this.#read(piece))
     void this.#watch(this.#peer)
     this.sessionInfo = await initializeWithFallback(this.#server, (params) =>
@@ -54,11 +54,12 @@ export class McpStdioClient implements McpClient {
     this.#post(notice('notifications/initialized'))
   }
 
-  #launch(): Peer {
+  async #launch(): Promise<Peer> {
     try {
       const target = resolveSpawnTarget(this.#server)
-      prepareRunner(target)
-      const options = { cwd: resolveServerCwd(this.#server), env: mcpChildEnv(this.#server.env) }
+      const env = { ...(await prepareRunner(target)), ...mcpChildEnv(this.#server.env) }
+      if (this.#isKilled) throw new Error('it was closed')
+      const options = { cwd: resolveServerCwd(this.#server), env }
       return startPeer(programPath(target.program), target.args, options)
     } catch (failure) {
       throw new Error(`Failed to launch MCP server ${this.#label}: ${messageOf(failure)}`)

@@ -41,7 +41,8 @@ export function openPhone(errorTexts) {
         ...(body && { body: JSON.stringify(body) }),
         signal: AbortSignal.timeout(PATIENCE_MS),
       })
-      return await response.json()
+      // Somebody else has answered the card first: nothing is left to do.
+      return response.status === 409 ? { ok: true } : await response.json()
     } catch {
       return null
     }
