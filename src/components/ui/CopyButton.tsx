@@ -11,15 +11,17 @@ interface CopyButtonProps {
   isLabelled?: boolean
   /** How long the check stays. */
   ms?: number
+  disabled?: boolean
 }
 
 /** Copies a text, and shows a check for a moment. */
-export function CopyButton({ text, label, isLabelled = false, ms }: CopyButtonProps) {
+export function CopyButton({ text, label, isLabelled = false, ms, disabled = false }: CopyButtonProps) {
   const t = useT()
   const { copied, copy } = useCopy(ms)
   const Icon = copied ? Check : Copy
   const name = copied ? t('chat.copied') : (label ?? t('chat.copy'))
   const look = {
+    disabled,
     className: copied ? 'is-ok' : '',
     onClick: () => copy(typeof text === 'string' ? text : text()),
   }

@@ -1,9 +1,10 @@
+import { execSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { tempFolder } from '../../../../test/support/tempFolder.ts'
-import { resolveServerCwd, resolveSpawnTarget, setMcpWorkspace } from './child.ts'
+import { prepareRunner, resolveServerCwd, resolveSpawnTarget, setMcpWorkspace } from './child.ts'
 
 const WORKSPACE = '$' + '{workspace}'
 const server = { id: 'x', name: 'X' }
@@ -34,3 +35,9 @@ test.each(['npx', '/usr/bin/npx', 'C:\\node\\NPX.CMD'])(
     expect(args).toEqual(['--prefix', expect.stringMatching(/mcp-runner$/), '-y', 'some-server'])
   },
 )
+
+test('packages come by the settings of the whole machine', async () => {
+  const settings = execSync('npm config get globalconfig', { encoding: 'utf8' })
+  const target = resolveSpawnTarget({ ...server, command: 'npx' })
+  expect(await prepareRunner(target)).toEqual({ npm_config_globalconfig: settings.trim() })
+})

@@ -45,22 +45,22 @@ export class McpStdioClient implements McpClient {
   }
 
   async start(): Promise<void> {
-    this.#peer = await this.#launch()
-    this.#peer.child.stdout.on('data', (piece: Buffer) => this.#read(piece))
-    void this.#watch(this.#peer)
+    await this.#launch()
     this.sessionInfo = await initializeWithFallback(this.#server, (params) =>
       this.call('initialize', params, startupTimeoutMs(this.#server)),
     )
     this.#post(notice('notifications/initialized'))
   }
 
-  async #launch(): Promise<Peer> {
+  async #launch(): Promise<void> {
     try {
       const target = resolveSpawnTarget(this.#server)
       const env = { ...(await prepareRunner(target)), ...mcpChildEnv(this.#server.env) }
       if (this.#isKilled) throw new Error('it was closed')
       const options = { cwd: resolveServerCwd(this.#server), env }
-      return startPeer(programPath(target.program), target.args, options)
+      this.#peer = startPeer(programPath(target.program), target.args, options)
+      this.#peer.child.stdout.on('data', (piece: Buffer) => this.#read(piece))
+      void this.#watch(this.#peer)
     } catch (failure) {
       throw new Error(`Failed to launch MCP server ${this.#label}: ${messageOf(failure)}`)
     }

@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react'
-import { nextCronRun } from '../../../../shared/cron.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { showSession } from '../../../store/showSession.ts'
+import { jobsByNextRun } from '../../pages/schedule/jobs.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'
 import { Panel, type SectionHead } from './Panel.tsx'
@@ -17,12 +17,8 @@ export function Scheduled(head: SectionHead) {
   useEffect(() => void loadJobs(), [loadJobs])
   const next = useMemo(
     () =>
-      jobs
-        // The others wait for something to happen.
-        .filter(({ trigger }) => !trigger || trigger.kind === 'cron')
-        .map((job) => ({ ...job, at: nextCronRun(job.cron) }))
-        .sort((a, b) => a.at - b.at)
-        .slice(0, SHOWN),
+      // The others wait for something to happen.
+      jobsByNextRun(jobs.filter(({ trigger }) => !trigger || trigger.kind === 'cron')).slice(0, SHOWN),
     [jobs],
   )
   return (
@@ -33,7 +29,7 @@ export function Scheduled(head: SectionHead) {
           <Button onClick={() => setScheduled(true)}>{t('wscc.schedNew')}</Button>
         </>
       )}
-      {next.map(({ id, name, prompt, enabled, cron, at, sessionId }) => (
+      {next.map(({ id, name, prompt, enabled, cron, nextRun: at, sessionId }) => (
         <button
           key={id}
           type="button"
