@@ -16,7 +16,7 @@ export const QUIET = {
 export const QUIET_PUSHES = {
   /** A run that the window has not started has begun or ended in this conversation. */
   onSessionChanged: push<string>('plm:session:changed'),
-  /** A request of the window's run has its answer, which may have come from a phone. */
+  /** A request has its answer, which may have come from a phone, or nobody waits for one any more. */
   onApprovalAnswered: push<string>('plm:agent:approval-answered'),
   /** Somebody has sent the window's run a message from elsewhere. It is in the agent's queue already. */
   onMessageQueued: push<{ sessionId: string; text: string }>('plm:agent:message-queued'),

@@ -84,6 +84,8 @@ export interface ApprovalTerms {
   scope?: string
   /** The new definition of a tool is to be accepted or refused, and either lasts. */
   isReview?: boolean
+  /** The user is about to sign in, or not. */
+  isSignIn?: boolean
 }
 
 type StateEvent =

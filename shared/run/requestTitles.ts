@@ -34,6 +34,7 @@ const SERVER_TITLES: readonly [RegExp, string][] = [
     'غيّر خادم MCP \u2068$1\u2069 تعريف أداة — راجعه',
   ],
   [/^MCP server (".*") needs your input$/s, 'خادم MCP \u2068$1\u2069 يحتاج إلى إجابتك'],
+  [/^Sign in at (\S+) for (".*")\?$/s, 'تسجيل الدخول في \u2068$1\u2069 من أجل \u2068$2\u2069؟'],
 ]
 
 /** For titles that are not in the list. */

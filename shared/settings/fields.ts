@@ -77,6 +77,16 @@ const mutationGate: Reader<{ enabled: boolean; threshold?: number; maxMutations?
   },
 }
 
+/** What the agent may do unasked. Approving edits by themselves is a mode, also where an older file says it apart. */
+const modes = choice('default', PERMISSION_MODES)
+const permissionMode: typeof modes = {
+  ...modes,
+  read(stored, settings) {
+    const mode = modes.read(stored, settings)
+    return mode === 'default' && settings.autoApproveEdits === true ? 'autoEdit' : mode
+  },
+}
+
 /** Long-run mode lets a task take hours. */
 const turnsWithout = ({ agent }: Stored): number => (switchedOn.read(agent?.longRunMode, {}) ? 400 : 120)
 
@@ -118,7 +128,7 @@ export const fields = {
 
   language: field('language', oneOf('en', 'ar')),
   numerals: field('numerals', oneOf('western', 'arabic')),
-  permissionMode: field('permissionMode', choice('default', PERMISSION_MODES)),
+  permissionMode: field('permissionMode', permissionMode),
   checkpoints: field('checkpointsEnabled', unlessFalse),
   memory: field('memory', plainText),
   mcpAutoUse: field('mcpAutoUse', onlyTrue),

@@ -98,6 +98,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
     scope,
     reason,
     isReview,
+    isSignIn,
   } = payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
@@ -112,6 +113,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       ...(onceOnly === true && { onceOnly }),
       ...(isDangerous === true && { isDangerous }),
       ...(isReview === true && { isReview }),
+      ...(isSignIn === true && { isSignIn }),
       ...(typeof scope === 'string' && { scope }),
       ...((reason === 'programs' || reason === 'policy' || reason === 'memory') && { reason }),
     },

@@ -161,16 +161,24 @@ function tellOfSkill(get: () => AppStore, { name, version }: Record<string, unkn
 
 /** The question stays: the main half asks about a folder once. It may not be the one that is open by then. */
 function askForTrust(set: Parameters<typeof initSlice>[0], get: () => AppStore, folder: unknown): void {
-  set({ skillsTrustNeeded: true })
   if (typeof folder !== 'string') return
+  if (get().workspace === folder) set({ skillsTrustNeeded: true })
   showLastingToast({
     title: inLanguage(get, {
       en: 'This folder brings skills and notes of its own.',
       ar: 'يحمل هذا المجلد مهارات وملاحظات خاصة به.',
     }),
-    actionLabel: inLanguage(get, { en: 'Trust', ar: 'أثق به' }),
-    onAction: () => void get().trustWorkspaceSkills(folder),
+    actionLabel: inLanguage(get, { en: 'Review', ar: 'مراجعة' }),
+    onAction: () => void review(),
   })
+
+  async function review(): Promise<void> {
+    if (get().workspace !== folder) {
+      await get().openWorkspace(folder as string)
+      set({ skillsTrustNeeded: true })
+    }
+    get().openView('skills')
+  }
 }
 
 /** What the event tells of a failure; nothing when it tells of none. */

@@ -60,7 +60,10 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => {
       const theme = readField(fields.theme, get().settings) ?? 'follow'
       get().updateSettings({ theme: nextInCycle(THEMES, theme) })
     },
-    setMode: (permissionMode) => get().updateSettings({ permissionMode }),
+    setMode(permissionMode) {
+      const autoApproveEdits = permissionMode === 'autoEdit' || permissionMode === 'fullAccess'
+      get().updateSettings({ permissionMode, autoApproveEdits })
+    },
     setModel: (provider, model) => get().updateSettings({ model: { provider, model } }),
   }
 

@@ -1,12 +1,14 @@
+import type { OwnSkillScope } from '../../shared/learned/skills.ts'
 import { isolated } from '../i18n/translator.ts'
 import { confirmed } from '../lib/confirm.ts'
 import type { Slice } from './appStore.ts'
-import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
+import { bridgeCall, bridgeCallOr } from './bridge.ts'
 import { inLanguage, tell } from './tell.ts'
 
 export interface SkillActions {
   loadSkills(): Promise<void>
-  deleteSkill(slug: string): Promise<void>
+  /** Asks first. It is the nearest one of that slug, unless another copy is named. */
+  deleteSkill(slug: string, copy?: { name: string; scope: OwnSkillScope }): Promise<void>
   setSkillsOpen(open: boolean): void
   /** Without a folder, the one that is open. */
   trustWorkspaceSkills(folder?: string): Promise<void>
@@ -19,18 +21,15 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
     if (get().workspace === workspace) set({ skills: skills ?? [] })
   },
 
-  async deleteSkill(slug) {
-    const { workspace } = get()
-    if (!workspace) return
-    const name = get().skills.find((skill) => skill.slug === slug)?.name ?? slug
+  async deleteSkill(slug, copy) {
+    const { workspace, skills } = get()
+    const name = copy?.name ?? skills.find((skill) => skill.slug === slug)?.name ?? slug
     const question = { en: `Delete the skill “${name}”?`, ar: `حذف المهارة «${isolated(name)}»؟` }
     if (!confirmed(inLanguage(get, question))) return
-    try {
-      const { ok } = await ask('skillDelete', workspace, slug)
-      await get().loadSkills()
-      if (ok) return tell(get, 'Skill deleted', 'حُذفت المهارة')
-    } catch {}
-    tell(get, 'Could not delete skill', 'تعذّر حذف المهارة')
+    const isDeleted = await bridgeCall('skillsDelete', workspace, slug, copy?.scope)
+    await get().loadSkills()
+    if (isDeleted) tell(get, 'Skill deleted', 'حُذفت المهارة')
+    else tell(get, 'Could not delete skill', 'تعذّر حذف المهارة')
   },
 
   setSkillsOpen(skillsOpen) {
@@ -41,7 +40,10 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
   async trustWorkspaceSkills(folder = get().workspace) {
     set({ skillsTrustNeeded: false })
     const answer = folder ? await bridgeCall('skillsTrust', folder) : null
-    if (!answer?.ok) return
+    if (!answer?.ok) {
+      set({ skillsTrustNeeded: true })
+      return tell(get, 'The skills could not be trusted', 'تعذّر منح الثقة للمهارات')
+    }
     tell(get, 'Workspace skills trusted', 'وُثقت مهارات مساحة العمل')
     await get().loadSkills()
   },

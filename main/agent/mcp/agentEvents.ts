@@ -1,4 +1,5 @@
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
+import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import { platform } from '../../platform/index.ts'
 
@@ -19,6 +20,15 @@ export function emitAgentEvent(event: AgentEvent): void {
     } catch {
       // The next one may still reach the user.
     }
+  }
+}
+
+/** Takes a request off the page: an answer would come too late. Never fails. */
+export function withdrawRequest(requestId: string): void {
+  try {
+    platform().send(QUIET_PUSHES.onApprovalAnswered, requestId)
+  } catch {
+    // The window is closing.
   }
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApprovalRequestEvent } from '../../../shared/run/events.ts'
 import { scriptedServer } from '../../../test/support/mcpServer.ts'
+import { platform, setPlatform } from '../../platform/index.ts'
 import { setAgentEventSink } from './agentEvents.ts'
 import { elicit, resolveElicitation, showElicitation } from './decisions.ts'
 import { mcpCallTool } from './gateway.ts'
@@ -38,12 +39,15 @@ test('a server that asks during a call gets the answer of the user, and the call
 
 test('what nobody answers is declined, and so is a fourth question at once', () => {
   vi.useFakeTimers()
+  const withdrawn: unknown[] = []
+  setPlatform({ ...platform(), send: (_channel, requestId) => void withdrawn.push(requestId) })
   const replies = Array.from({ length: 4 }, () => vi.fn())
   for (const reply of replies) elicit(server, { message: ' ' }, reply)
   expect(cards.map(({ detail }) => detail)).toEqual(Array(3).fill('(the server did not provide a message)'))
   expect(replies.map(({ mock }) => mock.calls.length)).toEqual([0, 0, 0, 1])
   vi.advanceTimersByTime(5 * 60_000)
   for (const reply of replies) expect(reply.mock.calls).toEqual([[{ action: 'decline' }]])
+  expect(withdrawn).toEqual([0, 1, 2].map(idOf))
 })
 
 test('a card that only tells of a failed call settles nothing, and hides nothing', () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { visibleText } from '../../../shared/base/visibleText.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
-import { emitAgentEvent } from './agentEvents.ts'
+import { emitAgentEvent, withdrawRequest } from './agentEvents.ts'
 
 /*
  * What servers want to know of the user: one card each, answered in the chat, whether an agent runs or not.
@@ -32,14 +32,17 @@ interface Question {
   message: string
   /** Our own words below the message, already fit to be shown. */
   attached?: string
-  payload?: { toolName?: string; elicitationSchema?: unknown; isReview?: boolean }
+  payload?: { toolName?: string; elicitationSchema?: unknown; isReview?: boolean; isSignIn?: boolean }
 }
 
-/** Shows a card. What nobody answers within five minutes is declined. */
+/** Shows a card. What nobody answers within five minutes is declined, and its card goes. */
 export function askUser(server: MCPServerConfig, question: Question, answer?: Card['answer']): void {
   const { title, message, attached, payload } = question
   const requestId = randomUUID()
-  const timer = setTimeout(() => resolveElicitation(requestId, { action: 'decline' }), PATIENCE_MS).unref()
+  const lapse = () => {
+    if (resolveElicitation(requestId, { action: 'decline' })) withdrawRequest(requestId)
+  }
+  const timer = setTimeout(lapse, PATIENCE_MS).unref()
   waiting.set(requestId, { serverId: server.id, timer, answer })
   const text = visibleText(message.length > MAX_TEXT ? `${message.slice(0, MAX_TEXT)}…` : message)
   const detail = attached ? `${text}\n\n${attached}` : text

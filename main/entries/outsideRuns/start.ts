@@ -51,14 +51,13 @@ export function startOutsideRun(prompt: string, workspace = '', earlier?: Sessio
     content: prompt,
     timestamp: Date.now(),
   }
-  const mode = readField(fields.permissionMode, settings) ?? 'default'
   const memory = readField(fields.memory, settings)
   const params: AgentRunParams = {
     task: 'chat',
     sessionId: earlier?.id ?? randomUUID(),
     messages: [...(earlier?.messages ?? []), task],
     model: settings.model,
-    mode: mode === 'default' && settings.autoApproveEdits ? 'autoEdit' : mode,
+    mode: readField(fields.permissionMode, settings) ?? 'default',
     workspace: workspace.trim() || earlier?.workspace || settings.recentPaths[0] || process.cwd(),
     ...(memory && { memory }),
     mcpServers: [...settings.mcpServers.filter(({ enabled }) => enabled), ...enabledPluginMcpServers()],

@@ -2,12 +2,14 @@ import { Check } from 'lucide-react'
 import { fields as f } from '../../../shared/settings/fields.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useT } from '../../hooks/useT.ts'
+import { useAppStore } from '../../store/appStore.ts'
 import { Stamp } from '../ui/marks.tsx'
 
 /** How much the agent may do without asking. */
 export function ModeCards() {
   const t = useT()
-  const [chosen, choose] = useField(f.permissionMode)
+  const [chosen] = useField(f.permissionMode)
+  const choose = useAppStore((s) => s.setMode)
   return (
     <div className="mode-cards">
       {f.permissionMode.reader.options.map((mode) => (

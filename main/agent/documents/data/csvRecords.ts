@@ -4,11 +4,17 @@
  */
 export function csvRecords(text: string, delimiter: string): string[][] {
   const separator = `\\u${delimiter.charCodeAt(0).toString(16).padStart(4, '0')}`
-  const piece = new RegExp(`"([^"]*(?:""[^"]*)*)"?|\\r|\\n|${separator}|[^"\\r\\n${separator}]+`, 'g')
+  const piece = new RegExp(`"+|\\r|\\n|${separator}|[^"\\r\\n${separator}]+`, 'g')
   let cells = ['']
+  let isQuoted = false
   const rows = [cells]
-  for (const [found, quoted] of text.matchAll(piece)) {
-    if (quoted !== undefined) cells[cells.length - 1] += quoted.replaceAll('""', '"')
+  for (const [found] of text.matchAll(piece)) {
+    if (found.startsWith('"')) {
+      // The first one opens a stretch. Inside, two stand for one, and one that is left over ends it.
+      const inside = found.length - (isQuoted ? 0 : 1)
+      cells[cells.length - 1] += '"'.repeat(inside / 2)
+      isQuoted = inside % 2 === 0
+    } else if (isQuoted) cells[cells.length - 1] += found
     else if (found === '\n') {
       cells = ['']
       rows.push(cells)

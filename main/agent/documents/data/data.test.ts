@@ -12,6 +12,7 @@ test.each([
   ['a"b,c"d,e', ',,', [['ab,cd', 'e']]],
   ['a\tb;c\n', '\t', [['a', 'b;c']]],
   ['"never closed,\n', ',', [['never closed,\n']]],
+  ['"""a""""","""""",b""', ',', [['"a""', '""', 'b']]],
 ])('the records of %j', (text, delimiter, records) => {
   expect(parseCsvText(text, delimiter)).toEqual(records)
 })

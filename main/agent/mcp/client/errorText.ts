@@ -62,6 +62,22 @@ const RULES: Rule[] = [
   },
 ]
 
+/** What a refused request means, by its status. */
+const STATUS_HINTS: Record<number, string> = {
+  401: 'authentication failed — check the OAuth/token settings for this server',
+  403: "access denied — check this server's permissions",
+  404: 'the URL or session was not found — check the endpoint path in the MCP server settings (an expired streamable-HTTP session is reinitialized automatically)',
+  405: 'the server does not accept this MCP method at that URL',
+  429: 'the server is rate-limiting requests — retry later',
+}
+const UNAVAILABLE = 'the server is temporarily unavailable — it will be retried'
+
+export const statusHint = (status: number): string | undefined =>
+  status >= 500 ? UNAVAILABLE : STATUS_HINTS[status]
+
+/** One of them in a text is enough. */
+const ALL_HINTS = [...RULES.map(({ hint }) => hint), ...Object.values(STATUS_HINTS), UNAVAILABLE]
+
 /** A failure as the user and the model read it: which server, what it says, and what can be done. */
 export function mcpFriendlyError(server: MCPServerConfig, failure: unknown): string {
   const isAnswer = failure instanceof McpAnswerError
@@ -75,7 +91,7 @@ export function mcpFriendlyError(server: MCPServerConfig, failure: unknown): str
 }
 
 function hintFor(text: string, server: MCPServerConfig, isAnswer: boolean): string {
-  if (RULES.some(({ hint }) => text.trimEnd().endsWith(hint))) return ''
+  if (ALL_HINTS.some((hint) => text.includes(hint))) return ''
   const lowered = text.toLowerCase()
   const fits = ({ signs, ofAnswers, ofStdio }: Rule) =>
     (ofAnswers || !isAnswer) && (!ofStdio || !isRemote(server)) && signs.test(lowered)

@@ -6,7 +6,7 @@ import type { MCPServerConfig } from '../../../../shared/mcp.ts'
 import { readBodyCapped, readBodyWithin } from '../../web/body.ts'
 import { mcpAuthHeaders } from '../oauth/headers.ts'
 import { describe, MAX_MESSAGE_BYTES, McpTransportError } from './contract.ts'
-import { withoutOwnSecrets } from './errorText.ts'
+import { statusHint, withoutOwnSecrets } from './errorText.ts'
 import { parseMessages } from './incoming.ts'
 
 /*
@@ -139,16 +139,7 @@ export function refused(
   })
 }
 
-const HINTS: Record<number, string> = {
-  401: 'authentication failed — check the OAuth/token settings for this server',
-  403: "access denied — check this server's permissions",
-  404: 'the URL or session was not found — check the endpoint path in the MCP server settings (an expired streamable-HTTP session is reinitialized automatically)',
-  405: 'the server does not accept this MCP method at that URL',
-  429: 'the server is rate-limiting requests — retry later',
-}
-const UNAVAILABLE = 'the server is temporarily unavailable — it will be retried'
-
 function httpErr(status: number, text: string): string {
-  const hint = status >= 500 ? UNAVAILABLE : HINTS[status]
+  const hint = statusHint(status)
   return `HTTP ${status}${hint ? ` ${hint}` : ''}${text ? ` — ${text.slice(0, QUOTED_REFUSAL)}` : ''}`
 }

@@ -79,7 +79,9 @@ function allowsForeign(server: MCPServerConfig, { issuer = '' }: AuthServerMetad
   const title = `Sign in at ${new URL(issuer).host} for "${server.name || server.id}"?`
   const message = `${new URL(server.url ?? '').host} will receive this access.`
   return new Promise((resolve) => {
-    askUser(server, { title, message }, ({ action }) => resolve(action === 'accept'))
+    askUser(server, { title, message, payload: { isSignIn: true } }, ({ action }) =>
+      resolve(action === 'accept'),
+    )
   })
 }
 

@@ -34,7 +34,7 @@ const LEARNERS: readonly Learner[] = [
   {
     name: 'memory',
     after: 'work',
-    isWanted: ({ flags, tuning }) => flags.wrote && tuning.autoMemory,
+    isWanted: ({ flags }) => flags.wrote,
     learn: learnMemoryFacts,
   },
   {
@@ -49,8 +49,7 @@ const LEARNERS: readonly Learner[] = [
   {
     name: 'skill factory',
     after: 'run',
-    isWanted: ({ flags, counters, tuning }) =>
-      flags.goalMet && counters.toolCalls >= SKILL_MIN_TOOLS && tuning.autoMemory,
+    isWanted: ({ flags, counters }) => flags.goalMet && counters.toolCalls >= SKILL_MIN_TOOLS,
     learn: makeSkill,
   },
   {
@@ -77,7 +76,7 @@ const stops = perSession<AbortController>((stop) => stop.abort())
 export function startLearners(after: Learner['after'], run: Run, { messages }: LoopResult): void {
   const { task, workspace, sessionId } = run.params
   // What was forgotten would be learned anew: the conversation still holds it.
-  if (task !== 'chat' || run.flags.forgot) return
+  if (task !== 'chat' || run.flags.forgot || !run.tuning.autoMemory) return
   const stop = stops.get(sessionId) ?? new AbortController()
   stops.set(sessionId, stop)
   const interruptible = { ...run, signal: AbortSignal.any([run.signal, stop.signal]) }
