@@ -121,10 +121,10 @@ test('what the main half tells arrives where it belongs', async () => {
   expect(useToasts.getState().at(-1)?.title).toBe('VAVEDI learned: Use pnpm')
   expect(store().lastPlaybookLearning).toMatchObject({ summary: 'Use pnpm', version: 3 })
 
-  fakeBridge.answer({ skillsTrust: () => ({ ok: true }) })
+  useAppStore.setState({ workspace: '/clone' })
   fakeBridge.push('onDnaEvent', { type: 'skills-trust', payload: { workspace: '/clone' } })
   useToasts.getState().at(-1)?.onAction?.()
-  expect(fakeBridge.calls('skillsTrust')).toEqual([['/clone']])
+  expect(store()).toMatchObject({ rail: 'skills', skillsTrustNeeded: true })
 
   fakeBridge.push('onMenu', 'settings')
   expect(store().settingsOpen).toBe(true)

@@ -75,6 +75,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   addEventListener('beforeunload', () => {
     flushStream()
     void get().saveSessionNow()
+    get().flushSettings()
     get().flushUsageSave()
     get().keepUnsaved()
   })

@@ -53,10 +53,10 @@ test.each([
 
 test('a skill is deleted when the user has said so, and stays listed when it cannot be', async () => {
   useAppStore.setState({ workspace: '/w' })
-  fakeBridge.answer({ skillDelete: () => ({ ok: false }), skillsList: () => [{ slug: 'built-in' }] })
+  fakeBridge.answer({ skillsDelete: () => false, skillsList: () => [{ slug: 'built-in' }] })
   const answer = vi.spyOn(window, 'confirm').mockReturnValue(false)
   await store().deleteSkill('built-in')
-  expect(fakeBridge.calls('skillDelete')).toEqual([])
+  expect(fakeBridge.calls('skillsDelete')).toEqual([])
   answer.mockReturnValue(true)
   await store().deleteSkill('built-in')
   expect(store()).toMatchObject({ notice: 'Could not delete skill', skills: [{ slug: 'built-in' }] })

@@ -82,3 +82,17 @@ test('"follow" leaves the theme that the shell has put on the document', () => {
   store().updateSettings({ theme: 'midnight' })
   expect(document.documentElement.dataset.theme).toBe('midnight')
 })
+
+test('what changes with every letter is there at once, and on the disk half a second after the last', () => {
+  vi.useFakeTimers()
+  fakeBridge.answer({ saveSettings: () => null })
+  useAppStore.setState({ settingsLoaded: true, settings: PAGE_DEFAULT_SETTINGS })
+  for (const memory of ['p', 'pn', 'pnpm']) {
+    store().updateSettingsSoon({ memory })
+    vi.advanceTimersByTime(400)
+  }
+  expect([store().settings.memory, fakeBridge.calls('saveSettings')]).toEqual(['pnpm', []])
+  store().updateSettings({ fontSize: 15 })
+  vi.advanceTimersByTime(1000)
+  expect(fakeBridge.calls('saveSettings')).toEqual([[{ memory: 'pnpm' }], [{ fontSize: 15 }]])
+})

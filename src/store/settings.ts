@@ -14,6 +14,10 @@ export interface SettingsActions {
   applyDoc(): void
   /** Changes the settings here and on the disk. When the disk refuses, the user is told and the change goes back. */
   updateSettings(patch: SettingsPatch): void
+  /** The same for what changes with every letter or movement: the disk has it half a second later. */
+  updateSettingsSoon(patch: SettingsPatch): void
+  /** Saves at once what waits for that. */
+  flushSettings(): void
   /** Takes the stored settings over. To be called after the main half has changed them by itself. */
   reloadSettings(): Promise<void>
   setLang(language: string): void
@@ -22,10 +26,14 @@ export interface SettingsActions {
   setModel(provider: ModelRef['provider'], model: string): void
 }
 
+const SOON_MS = 500
+
 export const settingsSlice: Slice<SettingsActions> = (set, get) => {
   let sent = 0
   let answered = 0
   let failure: unknown = null
+  let waiting: SettingsPatch | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
 
   return {
     applyDoc() {
@@ -38,12 +46,31 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => {
     },
 
     updateSettings(patch) {
+      // In the order in which they were made.
+      get().flushSettings()
       set({ settings: withPatch(get().settings, patch) })
       get().applyDoc()
       void save(patch)
     },
 
+    updateSettingsSoon(patch) {
+      set({ settings: withPatch(get().settings, patch) })
+      get().applyDoc()
+      // A patch holds its groups whole, so the newer one stands for both.
+      waiting = { ...waiting, ...patch }
+      clearTimeout(timer)
+      timer = setTimeout(() => get().flushSettings(), SOON_MS)
+    },
+
+    flushSettings() {
+      clearTimeout(timer)
+      const patch = waiting
+      waiting = null
+      if (patch) void save(patch)
+    },
+
     async reloadSettings() {
+      get().flushSettings()
       // What a run has used would be lost with the record that counts it.
       get().flushUsageSave()
       const before = sent

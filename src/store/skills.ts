@@ -41,7 +41,7 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
     set({ skillsTrustNeeded: false })
     const answer = folder ? await bridgeCall('skillsTrust', folder) : null
     if (!answer?.ok) {
-      set({ skillsTrustNeeded: true })
+      set({ skillsTrustNeeded: get().workspace === folder })
       return tell(get, 'The skills could not be trusted', 'تعذّر منح الثقة للمهارات')
     }
     tell(get, 'Workspace skills trusted', 'وُثقت مهارات مساحة العمل')

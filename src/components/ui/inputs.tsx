@@ -5,6 +5,10 @@ export const TextInput = ({ className, ...others }: ComponentProps<'input'>) => 
   <input className={classes('input', className)} {...others} />
 )
 
+export const TextArea = ({ className, ...others }: ComponentProps<'textarea'>) => (
+  <textarea className={classes('input', className)} {...others} />
+)
+
 export const SelectInput = ({ className, ...others }: ComponentProps<'select'>) => (
   <select className={classes('input', className)} {...others} />
 )

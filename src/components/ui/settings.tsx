@@ -1,20 +1,26 @@
 import type { ReactNode } from 'react'
+import { classes } from './classes.ts'
 
 interface SettingRowProps {
   label: ReactNode
   hint?: ReactNode
+  /** What it costs, sends or opens, in one sentence. */
+  remark?: ReactNode
+  /** What is set opens a gate: the control has the colour of a warning. */
+  isCareful?: boolean | undefined
   /** The control. */
   children: ReactNode
 }
 
-export function SettingRow({ label, hint, children }: SettingRowProps) {
+export function SettingRow({ label, hint, remark, isCareful, children }: SettingRowProps) {
   return (
     <div className="defrow">
       <div className="def-text">
         <div className="def-label">{label}</div>
         {hint && <div className="def-desc">{hint}</div>}
+        {remark && <div className="def-remark">{remark}</div>}
       </div>
-      <div className="def-ctl">{children}</div>
+      <div className={classes('def-ctl', isCareful && 'is-careful')}>{children}</div>
     </div>
   )
 }

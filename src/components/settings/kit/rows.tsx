@@ -4,8 +4,9 @@ import type { Choice, Range, Reader } from '../../../../shared/settings/readers.
 import { useField } from '../../../hooks/useField.ts'
 import { useText } from '../../../hooks/useT.ts'
 import { type Text, uiStrings } from '../../../i18n/dictionary.ts'
+import { useAppStore } from '../../../store/appStore.ts'
 import { Button } from '../../ui/Button.tsx'
-import { SelectInput } from '../../ui/inputs.tsx'
+import { SelectInput, TextArea } from '../../ui/inputs.tsx'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { Switch } from '../../ui/Switch.tsx'
@@ -13,6 +14,7 @@ import * as ui from '../../ui/settings.tsx'
 import { NumberStepper } from './NumberStepper.tsx'
 import { SettingsSlider } from './SettingsSlider.tsx'
 import { SettingsTextInput } from './SettingsTextInput.tsx'
+import { keepKeys } from './usePending.ts'
 
 /** A card of rows under a caption. */
 export function SettingCard({ title, children }: { title?: Text; children: ReactNode }) {
@@ -25,33 +27,57 @@ interface RowTexts {
   k: Text
   /** In place of that hint. */
   hint?: Text
+  /** What it costs, sends or opens, in one sentence. It has to stay true: whoever changes the reader changes it. */
+  remark?: Text | undefined
 }
 
 /** What every row below is made of. The control gets the label as its name. */
-export function Row({ k, hint, children }: RowTexts & { children: (label: string) => ReactNode }) {
+interface RowProps extends RowTexts {
+  isCareful?: boolean | undefined
+  children: (label: string) => ReactNode
+}
+
+export function Row({ k, hint, remark, isCareful, children }: RowProps) {
   const text = useText()
   const own = typeof k === 'string' && uiStrings.has(`${k}.hint`) ? `${k}.hint` : undefined
   const shown = hint ?? own
   const label = text(k)
   return (
-    <ui.SettingRow label={label} hint={shown && text(shown)}>
+    <ui.SettingRow
+      label={label}
+      hint={shown && text(shown)}
+      remark={remark && text(remark)}
+      isCareful={isCareful}
+    >
       {children(label)}
     </ui.SettingRow>
   )
 }
 
-export function SwitchRow({ of, ...texts }: RowTexts & { of: Field<Reader<boolean>> }) {
+interface SwitchRowProps extends RowTexts {
+  of: Field<Reader<boolean>>
+  /** Switched on, it opens a gate. */
+  careful?: boolean
+}
+
+export function SwitchRow({ of, careful, ...texts }: SwitchRowProps) {
   const [checked, write] = useField(of)
-  return <Row {...texts}>{(label) => <Switch checked={checked} onChange={write} label={label} />}</Row>
+  return (
+    <Row {...texts} isCareful={careful && checked}>
+      {(label) => <Switch checked={checked} onChange={write} label={label} />}
+    </Row>
+  )
 }
 
 interface ChoiceRowProps<T extends string | number> extends RowTexts {
   of: Field<Choice<T>>
   /** The options' names, where the dictionary has none under the row's key with the value behind. */
   labels?: Readonly<Record<T, Text>>
+  /** The values that open a gate. */
+  careful?: readonly T[]
 }
 
-export function ChoiceRow<T extends string | number>({ of, labels, ...texts }: ChoiceRowProps<T>) {
+export function ChoiceRow<T extends string | number>({ of, labels, careful, ...texts }: ChoiceRowProps<T>) {
   const text = useText()
   const [value, write] = useField(of)
   const nameOf = (option: T) => {
@@ -60,7 +86,7 @@ export function ChoiceRow<T extends string | number>({ of, labels, ...texts }: C
   }
   const options = of.reader.options.map((option) => ({ value: option, label: nameOf(option) }))
   return (
-    <Row {...texts}>
+    <Row {...texts} isCareful={value !== null && careful?.includes(value)}>
       {(label) => <SegmentedControl value={value} options={options} onChange={write} ariaLabel={label} />}
     </Row>
   )
@@ -102,7 +128,7 @@ interface SliderRowProps extends RowTexts {
 
 export function SliderRow({ of, unit, onRelease, ...texts }: SliderRowProps) {
   const { min, max, step } = of.reader
-  const [value, write] = useField(of)
+  const [value, write] = useField(of, { soon: true })
   return (
     <Row {...texts}>
       {(label) => (
@@ -134,6 +160,33 @@ export function TextRow({ of, placeholder, mono, ...texts }: TextRowProps) {
     <Row {...texts}>
       {(label) => <SettingsTextInput {...{ value, label, placeholder, mono }} onChange={write} />}
     </Row>
+  )
+}
+
+interface TextAreaRowProps extends RowTexts {
+  of: Field<Reader<string>>
+  placeholder?: string
+  rows?: number
+}
+
+/** A longer text, across the card. The page has each letter at once. */
+export function TextAreaRow({ of, placeholder, rows = 5, ...texts }: TextAreaRowProps) {
+  const text = useText()
+  const [value, write] = useField(of, { soon: true })
+  return (
+    <div className="set-area">
+      <Row {...texts}>{() => null}</Row>
+      <TextArea
+        aria-label={text(texts.k)}
+        dir="auto"
+        value={value}
+        placeholder={placeholder}
+        rows={rows}
+        onChange={({ target }) => write(target.value)}
+        onBlur={() => useAppStore.getState().flushSettings()}
+        onKeyDown={keepKeys}
+      />
+    </div>
   )
 }
 
