@@ -13,6 +13,11 @@ test.each<[Request['kind'], string, string]>([
     'MCP server "طقس" changed a tool definition — review',
     'غيّر خادم MCP \u2068"طقس"\u2069 تعريف أداة — راجعه',
   ],
+  [
+    'mcp_elicitation',
+    'Sign in at login.test for "X"?',
+    'تسجيل الدخول في \u2068login.test\u2069 من أجل \u2068"X"\u2069؟',
+  ],
 ])('a %s request called "%s" is "%s" in Arabic', (kind, title, arabic) => {
   expect(requestTitle({ kind, title }, true)).toBe(arabic)
   expect(requestTitle({ kind, title }, false)).toBe(title)

@@ -102,8 +102,11 @@ async function emptyPage(open: () => BareBrowser): Promise<number> {
   return Number(result.value) - started
 }
 
-/** Asked in its screenshot mode, so that nothing stands between the program and its browser. */
-async function wholeProgram(home: string): Promise<number> {
+/**
+ * The time from the start of the program to its first paint. Asked in its screenshot mode, so that nothing stands between
+ * the program and its browser.
+ */
+export async function wholeProgram(home: string): Promise<number> {
   const answer = join(home, 'painted')
   const started = Date.now()
   const program = spawn(process.execPath, ['bin/desktop.js'], {

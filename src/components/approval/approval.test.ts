@@ -35,6 +35,11 @@ test.each<[string, Partial<PendingApproval>, object]>([
   ],
   ['a server', { kind: 'mcp_elicitation', allowText: true }, { actions: ['allow', 'deny'], takesText: true }],
   [
+    'a sign-in',
+    { kind: 'mcp_elicitation', allowText: true, isSignIn: true },
+    { kind: 'question', buttons: [{ text: 'chat.signIn' }, { text: 'chat.signInCancel' }], takesText: false },
+  ],
+  [
     'the new definition of a tool',
     { kind: 'mcp_elicitation', allowText: true, isReview: true },
     {

@@ -38,13 +38,18 @@ const REVIEW: readonly ApprovalButton[] = [
   { ...ALLOW, text: 'chat.acceptDefinition' },
   { ...DENY, text: 'chat.refuseDefinition' },
 ]
+const SIGN_IN: readonly ApprovalButton[] = [
+  { ...ALLOW, text: 'chat.signIn' },
+  { ...DENY, text: 'chat.signInCancel' },
+]
 const ALLOWS_LATER: ReadonlySet<PermissionDecisionAction> = new Set(['always', 'always_session'])
 
 export function approvalForm(request: PendingApproval): ApprovalForm {
-  const { kind, choices, allowText, onceOnly, isDangerous = false, isReview } = request
+  const { kind, choices, allowText, onceOnly, isDangerous = false, isReview, isSignIn } = request
   const plain = { choices: [], takesText: false, takesScope: false, isDangerous }
   if (kind === 'doom_loop') return { ...plain, kind: 'loop', buttons: LOOP }
   if (isReview) return { ...plain, kind: 'request', buttons: REVIEW }
+  if (isSignIn) return { ...plain, kind: 'question', buttons: SIGN_IN }
   // A server waits for a text or a yes. There is nothing to remember.
   if (kind === 'mcp_elicitation')
     return { ...plain, kind: 'question', buttons: [ALLOW, DENY], takesText: true }

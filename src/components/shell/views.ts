@@ -1,11 +1,11 @@
-import { House, PencilLine, Search } from 'lucide-react'
+import { GraduationCap, House, Network, PencilLine, Search, Workflow } from 'lucide-react'
 import type { Bridge } from '../../../shared/bridge/index.ts'
 import { isAnswered } from '../../../shared/bridge/unanswered.ts'
 import { type FilesProps, pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
 import type { Surface } from '../../store/state/view.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { HomePage } from '../home/HomePage.tsx'
-import { BranchIcon, WorkspaceIcon } from '../icons/index.tsx'
+import { BranchIcon, PagesIcon, UsageIcon, WorkspaceIcon } from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
 
 const settings = lazySurface(async () => (await import('../settings/SettingsModal.tsx')).SettingsModal)
@@ -29,6 +29,14 @@ const ALL: Surfaces = {
       page: lazySurface(async () => (await import('../workspace/WorkspacePanel.tsx')).WorkspacePanel),
     },
     {
+      view: 'sessions',
+      no: '02',
+      group: 'primary',
+      label: 'rail.sessions',
+      icon: PagesIcon,
+      page: lazySurface(async () => (await import('../pages/sessions/SessionsPage.tsx')).SessionsPage),
+    },
+    {
       view: 'git',
       no: '03',
       group: 'primary',
@@ -37,11 +45,43 @@ const ALL: Surfaces = {
       page: lazySurface(async () => (await import('../git/GitPanel.tsx')).GitPanel),
     },
     {
+      view: 'usage',
+      no: '05',
+      group: 'more',
+      label: 'rail.usage',
+      icon: UsageIcon,
+      page: lazySurface(async () => (await import('../pages/usage/UsagePanel.tsx')).UsagePanel),
+    },
+    {
+      view: 'flows',
+      no: '07',
+      group: 'more',
+      label: 'rail.flows',
+      icon: Workflow,
+      page: lazySurface(async () => (await import('../pages/flows/FlowsPanel.tsx')).FlowsPanel),
+    },
+    {
+      view: 'skills',
+      no: '08',
+      group: 'more',
+      label: 'rail.skills',
+      icon: GraduationCap,
+      page: lazySurface(async () => (await import('../pages/skills/SkillsPanel.tsx')).SkillsPanel),
+    },
+    {
       view: 'search',
       no: '14',
       label: 'rail.search',
       icon: Search,
       page: lazySurface(async () => (await import('../search/SearchPanel.tsx')).SearchPanel),
+    },
+    {
+      view: 'subagents',
+      no: '15',
+      group: 'more',
+      label: 'rail.subagents',
+      icon: Network,
+      page: lazySurface(async () => (await import('../subagent/SubagentsPanel.tsx')).SubagentsPanel),
     },
     {
       view: 'editor',

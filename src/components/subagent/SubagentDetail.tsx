@@ -1,6 +1,6 @@
 import './texts.ts'
-import { ArrowLeft, ArrowRight, Check, RotateCcw, TriangleAlert } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { ArrowLeft, ArrowRight, Check, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { SubagentRecord, SubagentToolCall } from '../../../shared/run/subagents.ts'
 import { useLoad } from '../../hooks/useLoad.ts'
 import { useNumerals, useT } from '../../hooks/useT.ts'
@@ -13,7 +13,7 @@ import { Button } from '../ui/Button.tsx'
 import { CopyButton } from '../ui/CopyButton.tsx'
 import { Modal } from '../ui/Modal.tsx'
 import { ProgressBar, SectionTitle, Stamp } from '../ui/marks.tsx'
-import { Spinner } from '../ui/Spinner.tsx'
+import { RetryButton } from './RetryButton.tsx'
 import { formatSecondOfDay, hasFailed, timelineOf } from './timeline.ts'
 
 /** One specialist whole: what it was asked, what it has done, and what came back. */
@@ -281,22 +281,12 @@ function Output({ record: { status, summary, error } }: { record: SubagentRecord
 }
 
 function Foot({ id, canRetry }: { id: string; canRetry: boolean }) {
-  const t = useT()
-  const [retrying, setRetrying] = useState(false)
-  const retry = async () => {
-    setRetrying(true)
-    await useAppStore.getState().retrySubagent(id)
-    close()
-  }
   return (
     <>
       <code className="subagent-id" dir="ltr" title={id}>
         #{id.slice(0, 8)}
       </code>
-      <Button title={t('sa.retry')} disabled={!canRetry || retrying} onClick={() => void retry()}>
-        {retrying ? <Spinner /> : <RotateCcw size={14} aria-hidden />}
-        {t(retrying ? 'sa.retrying' : 'sa.retry')}
-      </Button>
+      <RetryButton id={id} disabled={!canRetry} onDone={close} />
     </>
   )
 }

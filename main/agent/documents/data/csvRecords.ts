@@ -11,7 +11,7 @@ export function csvRecords(text: string, delimiter: string): string[][] {
   for (const [found] of text.matchAll(piece)) {
     if (found.startsWith('"')) {
       // The first one opens a stretch. Inside, two stand for one, and one that is left over ends it.
-      const inside = found.length - (isQuoted ? 0 : 1)
+      const inside: number = found.length - (isQuoted ? 0 : 1)
       cells[cells.length - 1] += '"'.repeat(inside / 2)
       isQuoted = inside % 2 === 0
     } else if (isQuoted) cells[cells.length - 1] += found

@@ -76,6 +76,7 @@ export const Mark = ({ tip, className, no = 0, onClick, children }: MarkProps) =
 
 interface Tip {
   text: string
+  /** How far along the drawing, in percent. */
   x: number
   y: number
 }
@@ -104,7 +105,7 @@ function Drawing({
     const text = mark?.dataset.tip
     if (!mark || !text) return setTip(null)
     const [at, around] = [mark.getBoundingClientRect(), currentTarget.getBoundingClientRect()]
-    setTip({ text, x: at.x + at.width / 2 - around.x, y: at.y - around.y })
+    setTip({ text, x: ((at.x + at.width / 2 - around.x) / around.width) * 100, y: at.y - around.y })
   }
 
   return (
@@ -125,7 +126,7 @@ function Drawing({
       </svg>
       {/* biome-ignore-end lint/a11y/useSemanticElements: a drawing is no set of fields */}
       {tip && (
-        <span className="fig-tip" style={{ left: tip.x, top: tip.y }}>
+        <span className="fig-tip" style={{ '--x': `${tip.x}%`, top: tip.y } as CSSProperties}>
           <bdi>{tip.text}</bdi>
         </span>
       )}

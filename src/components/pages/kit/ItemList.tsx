@@ -52,7 +52,8 @@ export function ItemList<T>({ of, keeps = () => true, empty, noMatch, rows, chil
   )
 }
 
-function LoadFailure({ error, onRefresh }: { error: string; onRefresh: () => void }) {
+/** Why something could not be read, with another try. */
+export function LoadFailure({ error, onRefresh }: { error: string; onRefresh: () => void }) {
   const text = useText()
   return (
     <div className="list-failure" role="alert">

@@ -1,0 +1,22 @@
+import { ScopeChoice, useOwnScope } from './ScopeChoice.tsx'
+import { SkillFields } from './SkillFields.tsx'
+import { writeSkill } from './write.ts'
+
+interface NewSkillFormProps {
+  workspace: string
+  /** With the slug of what was written. */
+  onDone: (slug: string) => void
+}
+
+export function NewSkillForm({ workspace, onDone }: NewSkillFormProps) {
+  const [scope, setScope] = useOwnScope(workspace)
+  return (
+    <SkillFields
+      begin={{ name: '', description: '', body: '' }}
+      onSave={(draft) => writeSkill(workspace, draft, scope)}
+      onSaved={onDone}
+    >
+      <ScopeChoice workspace={workspace} value={scope} onChange={setScope} />
+    </SkillFields>
+  )
+}

@@ -1,0 +1,160 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { Agent, createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { apiServerHandlers, stopApiServer } from '../../main/entries/api/server.ts'
+import { startOutsideRun } from '../../main/entries/outsideRuns/start.ts'
+import { phonePage } from '../../main/entries/remote/phone/page.ts'
+import { tick } from '../../main/entries/schedule/fire.ts'
+import { loadSchedule, MAX_JOBS, storePath } from '../../main/entries/schedule/store.ts'
+import { saveSettings } from '../../main/services/settings/store.ts'
+import type { ApiServerStatus } from '../../shared/remote.ts'
+import { DEFAULT_SETTINGS } from '../../shared/settings/settings.ts'
+import { spawnModelServer } from '../support/modelServer/spawn.ts'
+import { turn } from '../support/modelServer/turn.ts'
+
+/** As many as a minute allows. */
+const REQUESTS = 100
+const ROUNDS = 5
+const FOLLOWERS = 10
+const WORDS = 5000
+
+/** What scripts, jobs and the phone cost the program. */
+export default async function outside() {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-outside-'))
+  process.env.VAVEDI_TEST_USERDATA = folder
+  const model = await spawnModelServer(
+    Array.from({ length: 2 * ROUNDS + 1 }, () => turn.text(Array<string>(WORDS).fill('word '))),
+  )
+  try {
+    saveSettings({
+      ...DEFAULT_SETTINGS,
+      recentPaths: [folder],
+      providers: { custom: { baseUrl: model.url } },
+      model: { provider: 'custom', model: 'scripted-model' },
+    })
+    const api = await startApi()
+    return [await health(api), await followed(api), quietTick(), phoneSize()]
+  } finally {
+    await stopApiServer()
+    await model.close()
+    delete process.env.VAVEDI_TEST_USERDATA
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function startApi(): Promise<ApiServerStatus> {
+  const status = await apiServerHandlers.apiServerSet?.({ enabled: true, port: await freePort() })
+  if (!status?.running) throw new Error(`The control API does not run: ${status?.error}`)
+  return status
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  await new Promise((closed) => server.close(closed))
+  return port
+}
+
+async function health({ port, token }: ApiServerStatus) {
+  const agent = new Agent({ keepAlive: true })
+  const ask = (at: number) =>
+    new Promise<string>((resolve, reject) => {
+      const headers = { Authorization: `Bearer ${token}` }
+      request({ host: '127.0.0.1', port: at, path: '/health', agent, headers }, async (response) => {
+        let text = ''
+        for await (const piece of response) text += piece
+        resolve(text)
+      })
+        .on('error', reject)
+        .end()
+    })
+  const text = await ask(port)
+  const bare = createServer((_, response) =>
+    response.writeHead(200, { 'Content-Type': 'application/json' }).end(text),
+  ).listen(0, '127.0.0.1')
+  await once(bare, 'listening')
+  const { port: barePort } = bare.address() as AddressInfo
+  const times = { ours: [] as number[], bare: [] as number[] }
+  // Alternately, so that a busy machine slows both.
+  for (let n = 0; n < REQUESTS; n++) {
+    times.ours.push(await timed(() => ask(port)))
+    times.bare.push(await timed(() => ask(barePort)))
+  }
+  agent.destroy()
+  bare.close()
+  const [ours, theirs] = [median(times.ours), median(times.bare)]
+  return {
+    what: 'GET /health',
+    figure: `${ours.toFixed(2)} ms`,
+    against: `a bare server: ${theirs.toFixed(2)} ms: ${(ours / theirs).toFixed(1)} times as long (at most 2)`,
+  }
+}
+
+async function followed(api: ApiServerStatus) {
+  await wholeRun(api, 0)
+  const times = { alone: [] as number[], followed: [] as number[] }
+  for (let round = 0; round < ROUNDS; round++) {
+    times.alone.push(await wholeRun(api, 0))
+    times.followed.push(await wholeRun(api, FOLLOWERS))
+  }
+  const [alone, withAll] = [median(times.alone), median(times.followed)]
+  return {
+    what: `a run of ${WORDS} words that ${FOLLOWERS} clients follow`,
+    figure: `${withAll.toFixed(0)} ms`,
+    against: `nobody follows: ${alone.toFixed(0)} ms: ${(withAll / alone).toFixed(2)} times as long (at most 1.1)`,
+  }
+}
+
+/** The time from the first client's arrival to the end of the run. The clients are processes of their own. */
+async function wholeRun({ baseUrl, token }: ApiServerStatus, clients: number): Promise<number> {
+  const { id, run } = startOutsideRun('Say it')
+  const time = timed(() => run.returned)
+  const curls = Array.from({ length: clients }, () =>
+    spawn('curl', ['-sN', '-H', `Authorization: Bearer ${token}`, `${baseUrl}/events?runId=${id}`], {
+      stdio: 'ignore',
+    }),
+  )
+  await Promise.all([run.end, ...curls.map((curl) => once(curl, 'exit'))])
+  return time
+}
+
+/** None of the jobs is due, and each has to be looked for in all of the past that counts. */
+function quietTick() {
+  const now = Date.now()
+  const farDay = (new Date(now).getDay() + 3) % 7
+  const jobs = Array.from({ length: MAX_JOBS }, (_, n) => ({
+    id: `${n}`,
+    prompt: 'Look',
+    workspace: '/',
+    cron: `${n % 60} ${n % 24} * * ${farDay}`,
+    createdAt: 0,
+  }))
+  writeFileSync(storePath(), JSON.stringify(jobs))
+  loadSchedule(now)
+  const start = performance.now()
+  tick(now)
+  const first = performance.now() - start
+  return {
+    what: `the first tick over ${MAX_JOBS} jobs that are not due`,
+    figure: `${first.toFixed(1)} ms`,
+    against: 'at most 10 ms',
+  }
+}
+
+function phoneSize() {
+  const size = Buffer.byteLength(phonePage().html)
+  return { what: 'the page on the phone', figure: `${(size / 1024).toFixed(1)} KB`, against: 'at most 30 KB' }
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1] ?? 0
