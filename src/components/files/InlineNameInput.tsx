@@ -56,7 +56,10 @@ export function InlineNameInput({
       onClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) commit()
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+        // Else the button that gets the focus next would take the same key for a click.
+        event.preventDefault()
+        commit()
       }}
       onBlur={commitOnBlur ? commit : onCancel}
     />

@@ -38,22 +38,30 @@ export function ConfidenceLadder() {
           const y = 25 + 28 * at
           const x = xOf(confidence)
           const percent = digits(`${Math.round(confidence * 100)}%`)
-          const isAtEnd = x > 488
+          // There it would leave the drawing.
+          const isAtEnd = x > 450
           return (
             <Mark key={id} no={at} tip={`${pattern} · ${percent}`} {...(at === 0 && { className: 'is-now' })}>
-              <path className="fig-line" d={`M${LEFT} ${y}H${RIGHT}M${x} ${y - 7}V${y + 7}`} />
-              <circle cx={x} cy={y} r={4} />
+              <path className="fig-axis" d={`M${LEFT} ${y}H${RIGHT}`} />
+              <path className="fig-line" d={`M${x} ${y - 7}V${y + 7}`} />
+              <circle cx={x} cy={y} />
               <text x={36} y={y} dy="0.35em" textAnchor="end">
                 {digits(`0${at + 1}`)}
               </text>
-              <text x={isAtEnd ? 516 : x + 8} y={y} dy="-0.5em" textAnchor={isAtEnd ? 'end' : 'start'}>
+              <text
+                x={x}
+                y={y}
+                dx={isAtEnd ? '-0.8em' : '0.8em'}
+                dy="0.35em"
+                textAnchor={isAtEnd ? 'end' : 'start'}
+              >
                 {percent}
               </text>
             </Mark>
           )
         })}
         {surest.length === 0 && (
-          <text x={LEFT} y={29} className="skill-ladder-empty">
+          <text x={LEFT} y={29}>
             {text(LADDER.empty)}
           </text>
         )}

@@ -42,7 +42,9 @@ function Catalogue({ workspace }: { workspace: string }) {
       {({ slug, name, description, category, installed }) => (
         <li key={slug} className="item-row skill-offer" title={description}>
           <div className="item-texts">
-            <bdi>{name}</bdi>
+            <span>
+              <bdi>{name}</bdi>
+            </span>
             <span>
               <bdi>{category}</bdi>
             </span>

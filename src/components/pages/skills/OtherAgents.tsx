@@ -64,7 +64,9 @@ function Sources({ workspace }: { workspace: string }) {
         {(source) => (
           <li key={source.id} className="item-row skill-offer">
             <div className="item-texts">
-              <bdi title={source.root}>{source.label}</bdi>
+              <span title={source.root}>
+                <bdi>{source.label}</bdi>
+              </span>
             </div>
             <div className="item-end">
               <Stamp tone={source.count > 0 ? 'acc' : 'default'}>{digits(source.count)}</Stamp>

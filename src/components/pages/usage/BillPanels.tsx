@@ -31,7 +31,7 @@ export function MessagesPanel({ rows }: { rows: readonly BillingRow[] }) {
       )}
       {older > 0 && (
         <p className="usage-remark">
-          <bdi>+{older}</bdi> {t('usage.moreRows')} <bdi>{groupedNumber(sumOfTokens(rows))}</bdi>
+          <bdi dir="ltr">+{older}</bdi> {t('usage.moreRows')} <bdi>{groupedNumber(sumOfTokens(rows))}</bdi>
         </p>
       )}
     </section>

@@ -72,7 +72,7 @@ export function CostChart({ days }: { days: readonly DayBucket[] }) {
             (at % LABEL_EVERY === 0 || day.isToday) && (
               <g key={day.key}>
                 <path className="fig-axis" d={`M${x} ${BASE}v3`} />
-                <text x={x} y={144} textAnchor="middle">
+                <text x={x} y={BASE + 6} textAnchor="middle" dominantBaseline="hanging">
                   {day.label}
                 </text>
               </g>

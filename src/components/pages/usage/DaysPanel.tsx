@@ -30,7 +30,13 @@ export function DaysPanel({ days }: { days: readonly DayBucket[] }) {
         {days.map(
           ({ key, label, isToday }, at) =>
             (Number(label) % 3 === 1 || isToday) && (
-              <text key={key} x={at * SLOT + SLOT / 2} y={HEIGHT - 4} textAnchor="middle">
+              <text
+                key={key}
+                x={at * SLOT + SLOT / 2}
+                y={PLOT_HEIGHT + 6}
+                textAnchor="middle"
+                dominantBaseline="hanging"
+              >
                 {label}
               </text>
             ),

@@ -19,7 +19,7 @@ interface Words {
 /** A reply as a line of the table. */
 export function messageLine(row: BillingRow, { t, text, language }: Words): BillLine {
   const { model, tokens, cached, source, attempts } = row
-  const mark = source === 'none' ? '—' : estimateMark(source === 'estimated')
+  const mark = source === 'none' ? '— ' : estimateMark(source === 'estimated')
   const cost =
     source === 'none' && row.costUsd <= 0
       ? text(UNKNOWN)
@@ -27,7 +27,7 @@ export function messageLine(row: BillingRow, { t, text, language }: Words): Bill
   const manyAttempts = attempts.length > 1
   return {
     key: row.id,
-    name: mark + (model || (mark === '—' ? '' : '—')),
+    name: `${mark}${model}`.trim() || '—',
     details: [
       ...(cached > 0 ? [`${t('usage.cacheReadShort')} ${groupedNumber(cached)}`] : []),
       ...(manyAttempts ? [t('usage.attemptsN', null, { n: attempts.length })] : []),
