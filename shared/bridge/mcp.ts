@@ -51,7 +51,8 @@ export const MCP = {
   mcpV2SettingsSet: request<(patch: Partial<McpDecisions>) => McpDecisions>('plm:mcp:settingsSet'),
   mcpQuarantineSet:
     request<(id: string, quarantined: boolean) => Reply<{ quarantined: boolean }>>('plm:mcp:quarantineSet'),
-  mcpApprovalSet: request<(id: string, tool: string, decision?: string) => Reply>('plm:mcp:approvalSet'),
+  mcpApprovalSet:
+    request<(id: string, tool: string, decision?: string | null) => Reply>('plm:mcp:approvalSet'),
   mcpElicitDecision:
     request<
       (

@@ -12,6 +12,21 @@ export async function saveMcpServer(server: Partial<MCPServerConfig>): Promise<v
   await useAppStore.getState().reloadSettings()
 }
 
+let last: Promise<unknown> = Promise.resolve()
+
+/**
+ * Changes members of a stored server, and leaves the others as they are. One change waits for the one before: each sends
+ * the whole record, and would undo the other. Nothing happens to a server that is gone.
+ */
+export function changeMcpServer(id: string, change: Partial<MCPServerConfig>): Promise<void> {
+  const saved = last.then(async () => {
+    const server = useAppStore.getState().settings.mcpServers.find((one) => one.id === id)
+    if (server) await saveMcpServer({ ...server, ...change })
+  })
+  last = saved.catch(() => {})
+  return saved
+}
+
 /** Fails when the server is still there: whoever removes one out of distrust must see that. */
 export async function removeMcpServer(id: string): Promise<void> {
   await ask('mcpServerDelete', id)

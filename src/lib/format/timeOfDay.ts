@@ -1,3 +1,5 @@
+import { isolated } from '../../i18n/translator.ts'
+
 /**
  * Hour and minute as English and Arabic write them, in plain digits: `useNumerals` chooses the digits. By hand, since
  * the browser takes a tenth of a second to prepare its own formatter, just when a conversation opens.
@@ -21,7 +23,9 @@ export function formatClockTime(time: unknown, withSeconds = true): string {
 export function formatDay(time: number, language: string): string {
   const date = new Date(time)
   const day = date.getDate()
-  return language === 'ar' ? `${day} ${AR_MONTHS[date.getMonth()]}` : `${EN_MONTHS[date.getMonth()]} ${day}`
+  const month = date.getMonth()
+  // The number comes first also where the line runs from left to right.
+  return language === 'ar' ? isolated(`${day} ${AR_MONTHS[month]}`) : `${EN_MONTHS[month]} ${day}`
 }
 
 const EN_MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')

@@ -20,7 +20,14 @@ export function ConnectionPlate({ totals }: { totals: Totals }) {
     <Figure label={text(PLATE.caption)} className="panel mcp-plate">
       <svg viewBox="0 0 160 160" aria-hidden>
         {RINGS.map((radius, no) => (
-          <circle key={radius} className="fig-grid" cx={CENTRE} cy={CENTRE} r={radius} style={after(no * 60)} />
+          <circle
+            key={radius}
+            className="fig-grid"
+            cx={CENTRE}
+            cy={CENTRE}
+            r={radius}
+            style={after(no * 60)}
+          />
         ))}
         {SPOKES.map((angle, no) => (
           <g key={angle} transform={`rotate(${angle} ${CENTRE} ${CENTRE})`} style={after(no * 60)}>

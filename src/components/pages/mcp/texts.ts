@@ -13,14 +13,26 @@ export const PLATE = {
   tools: { en: 'tools', ar: 'الأدوات' },
 } satisfies Record<string, Bilingual>
 
-export const RESTARTS: Bilingual = { en: '{n} auto-restarts', ar: '{n} إعادات تشغيل تلقائية' }
-export const RESTARTING: Bilingual = {
-  en: 'Crashed — auto-restart {n}/3 (backoff)…',
-  ar: 'تعطّل — إعادة تشغيل تلقائية {n}/3 (بعد مهلة)…',
-}
-export const UNKNOWN: Bilingual = { en: 'unknown', ar: 'غير معروف' }
+export const restartsText = (count: number): Bilingual => ({
+  en: `${count} auto-restarts`,
+  ar: `${count} إعادات تشغيل تلقائية`,
+})
+
+export const restartingText = (count: number): Bilingual => ({
+  en: `Crashed — auto-restart ${count}/3 (backoff)…`,
+  ar: `تعطّل — إعادة تشغيل تلقائية ${count}/3 (بعد مهلة)…`,
+})
+
 export const UNREADABLE: Bilingual = {
   en: 'The servers could not be read: the answer is no list.',
   ar: 'تعذّرت قراءة الخوادم: الردّ ليس قائمة.',
 }
-export const READING: Bilingual = { en: 'Waiting for the server…', ar: 'بانتظار الخادم…' }
+
+/** What stands in for an answer that this build can't give. */
+export const UNAVAILABLE = {
+  release: 'Quarantine release is unavailable in this build.',
+  inspector: 'The tool inspector is unavailable in this build.',
+  toolSwitch: 'Tool switch is unavailable in this build.',
+  approvalReset: 'Approval reset is unavailable in this build.',
+  prompts: 'The prompt runner is unavailable in this build.',
+}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
-import type { McpDecisions, McpServerStatus } from '../../../../shared/mcp.ts'
+import type { McpDecisions, McpPreset, McpServerStatus } from '../../../../shared/mcp.ts'
 import { type Loaded, useLoad } from '../../../hooks/useLoad.ts'
 import { useMcpHealth } from '../../../hooks/useMcpHealth.ts'
 import { useText } from '../../../hooks/useT.ts'
@@ -12,6 +12,8 @@ import { UNREADABLE } from './texts.ts'
 export interface Servers {
   /** In the order of the settings, and there before any server has answered. */
   servers: readonly ServerSources[]
+  /** What could be added. */
+  presets: readonly McpPreset[]
   decisions: Loaded<McpDecisions>
   /** All servers are being asked. */
   isAsking: boolean
@@ -36,7 +38,7 @@ export function useServers(): Servers {
     const answer = await ask('mcpServersGet')
     if (!isRecord(answer) || !Array.isArray(answer.servers)) throw new Error(text(UNREADABLE))
     setStatuses(Object.fromEntries(answer.servers.filter(isRecord).map((status) => [status.id, status])))
-    return true
+    return answer.presets ?? []
   }, [])
 
   const snapshots = Array.isArray(health.data) ? health.data.filter(isRecord) : []
@@ -48,6 +50,7 @@ export function useServers(): Servers {
       health: snapshots.find(({ id }) => id === server.id),
       isHeldBack: heldBack.includes(server.id),
     })),
+    presets: list.data ?? [],
     decisions,
     isAsking: list.loading,
     error: list.error ?? health.error ?? decisions.error,

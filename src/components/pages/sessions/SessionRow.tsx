@@ -52,8 +52,15 @@ export function SessionRow({ session, state, now, isActive, isRenaming, ...on }:
             onCancel={on.onRenamed}
           />
         ) : (
-          <button ref={opener} type="button" className="session-open" title={title} onClick={on.onOpen}>
-            <bdi>{title}</bdi>
+          <button
+            ref={opener}
+            type="button"
+            dir="auto"
+            className="session-open"
+            title={title}
+            onClick={on.onOpen}
+          >
+            {title}
           </button>
         )}
         <SessionFacts session={session} />
