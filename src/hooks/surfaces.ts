@@ -1,4 +1,5 @@
 import { type ComponentType, createContext, use } from 'react'
+import type { Text } from '../i18n/dictionary.ts'
 import { useAppStore } from '../store/appStore.ts'
 import type { DialogName, PanelName, Surface, ViewName } from '../store/state/view.ts'
 
@@ -9,8 +10,8 @@ export interface View {
   no: string
   /** Where the rail shows it; without one, it is reached in another way. */
   group?: 'primary' | 'more'
-  /** The key of its name. */
-  label: string
+  /** Its name. */
+  label: Text
   icon: ComponentType<{ size?: number; strokeWidth?: number }>
   /** One whose script comes later can be fetched ahead. */
   page: ComponentType & { load?: () => Promise<unknown> }

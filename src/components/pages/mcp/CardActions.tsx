@@ -21,7 +21,14 @@ interface CardActionsProps {
 }
 
 /** What can be done with a server. */
-export function CardActions({ server, isEnabled, isConnecting, onConnect, onChecked, onEdit }: CardActionsProps) {
+export function CardActions({
+  server,
+  isEnabled,
+  isConnecting,
+  onConnect,
+  onChecked,
+  onEdit,
+}: CardActionsProps) {
   const t = useT()
   const notify = useAppStore((s) => s.notify)
   const { test, run } = useTest(server)

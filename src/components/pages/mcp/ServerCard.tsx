@@ -20,6 +20,7 @@ import { Fault } from './Fault.tsx'
 import { HealthDot } from './HealthDot.tsx'
 import { AccessLists } from './inspect/AccessLists.tsx'
 import { CapabilitySection } from './inspect/CapabilitySection.tsx'
+import { ServerLogo } from './ServerLogo.tsx'
 import { restartingText, UNAVAILABLE } from './texts.ts'
 
 interface ServerCardProps {
@@ -126,7 +127,7 @@ function Head({ of: { server, health }, facts, isExpanded, onExpand }: HeadProps
         <ChevronDown size={15} className={classes('mcp-unfold', isExpanded && 'is-open')} aria-hidden />
       </IconButton>
       <HealthDot health={health} />
-      {logo ? <Logo path={logo} /> : <Server size={16} aria-hidden />}
+      {logo ? <ServerLogo path={logo} /> : <Server size={16} aria-hidden />}
       <h3 title={server.name}>
         <bdi>{server.name}</bdi>
       </h3>

@@ -1,14 +1,13 @@
 import { Plus, ShieldCheck } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { McpServerForm } from '../../../lib/mcp/form.ts'
-import { formFromConfig } from '../../../lib/mcp/form.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
+import { formFromConfig, type McpServerForm } from '../../../lib/mcp/form.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
+import { McpIcon } from '../../icons/index.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Switch } from '../../ui/Switch.tsx'
-import { McpIcon } from '../../icons/index.tsx'
 import { LoadFailure } from '../kit/ItemList.tsx'
 import type { Totals } from './card.ts'
 import { ServerCard } from './ServerCard.tsx'
@@ -35,7 +34,7 @@ export function ServersTab({ all, totals, form, onForm, onAdd, children }: Serve
 
   const editor = form && (
     <ServerForm
-      key={form.id ?? 'new'}
+      key={[form.id, form.fromPreset, form.name].join()}
       initial={form}
       onSaved={() => {
         onForm(null)
@@ -50,9 +49,7 @@ export function ServersTab({ all, totals, form, onForm, onAdd, children }: Serve
       <AutoQuarantine decisions={decisions} />
       {error !== null && <LoadFailure error={error} onRefresh={all.askAll} />}
       {servers.length > 0 && (
-        <p className="hint">
-          {t('mcp.total', null, { n: digits(totals.tools), s: digits(totals.servers) })}
-        </p>
+        <p className="hint">{t('mcp.total', null, { n: digits(totals.tools), s: digits(totals.servers) })}</p>
       )}
       <ul className="mcp-cards">
         {servers.map((of) => (

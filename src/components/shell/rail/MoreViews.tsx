@@ -1,7 +1,7 @@
 import { LayoutGrid } from 'lucide-react'
 import type { CommandId } from '../../../commands/table.ts'
 import { useSurfaces, useViewOpener } from '../../../hooks/surfaces.ts'
-import { useT } from '../../../hooks/useT.ts'
+import { useT, useText } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { CommandItem } from '../../ui/CommandItem.tsx'
 import { Menu, MenuItem } from '../../ui/Menu.tsx'
@@ -12,6 +12,7 @@ const UTILITIES: readonly CommandId[] = ['shortcuts', 'openPrivacy', 'view:works
 /** The views that the rail has no room for, in a menu below their button. */
 export function MoreViews() {
   const t = useT()
+  const text = useText()
   const views = useSurfaces().views.filter(({ group }) => group === 'more')
   const rail = useAppStore((s) => s.rail)
   const viewOpener = useViewOpener()
@@ -40,7 +41,7 @@ export function MoreViews() {
             icon={<Icon size={14} />}
             onClick={viewOpener(view)}
           >
-            <span title={t(label)}>{t(label)}</span>
+            <span title={text(label)}>{text(label)}</span>
             <b>{no}</b>
           </MenuItem>
         ))}

@@ -1,6 +1,6 @@
 import { FolderTree, Search, Settings } from 'lucide-react'
 import { useSurfaces, type View } from '../../../hooks/surfaces.ts'
-import { useT } from '../../../hooks/useT.ts'
+import { useT, useText } from '../../../hooks/useT.ts'
 import { sendWindowEvent } from '../../../lib/windowEvents.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { PreviewIcon, TerminalIcon } from '../../icons/index.tsx'
@@ -63,13 +63,13 @@ export function NavRail() {
 }
 
 function ViewButton({ view, no, label, icon: Icon, page }: View) {
-  const t = useT()
+  const text = useText()
   const openView = useAppStore((s) => s.openView)
   const active = useAppStore(({ rail }) => rail === view || (view === 'workspace' && rail === 'editor'))
   const changed = useAppStore((s) => view === 'git' && Boolean(s.git?.changed.length))
   return (
     <RailButton
-      label={t(label)}
+      label={text(label)}
       no={no}
       active={active}
       current={active}

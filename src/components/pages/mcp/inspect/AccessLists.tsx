@@ -4,7 +4,6 @@ import { useT } from '../../../../hooks/useT.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { changeMcpServer } from '../../../../store/mcpServers.ts'
-import { TextInput } from '../../../ui/inputs.tsx'
 import { changedLists, type ListTexts, listTexts } from './accessLists.ts'
 
 /** So long after the last letter, the lists are stored. */
@@ -20,7 +19,8 @@ export function AccessLists({ server }: { server: MCPServerConfig }) {
       {(['allow', 'deny'] as const).map((name) => (
         <label key={name} title={t(`mcp.${name}Hint`)}>
           <span className="micro-label">{t(`mcp.${name}`)}</span>
-          <TextInput
+          <input
+ className="input"
             dir="ltr"
             spellCheck={false}
             autoComplete="off"

@@ -4,7 +4,6 @@ import { useCopy } from '../../../../hooks/useCopy.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import { bridgeCallOr } from '../../../../store/bridge.ts'
 import { Button } from '../../../ui/Button.tsx'
-import { TextInput } from '../../../ui/inputs.tsx'
 import { Modal } from '../../../ui/Modal.tsx'
 import { Spinner } from '../../../ui/Spinner.tsx'
 import { UNAVAILABLE } from '../texts.ts'
@@ -87,7 +86,8 @@ export function PromptDialog({ server, prompt, onClose }: PromptDialogProps) {
                   {one.name}
                   {one.required && <b> *</b>}
                 </code>
-                <TextInput
+                <input
+ className="input"
                   dir="auto"
                   value={values[one.name] ?? ''}
                   onChange={({ target }) => setValues((all) => ({ ...all, [one.name]: target.value }))}
