@@ -1,4 +1,3 @@
-import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { MCPServerConfig, McpPreset, McpRegistryResult } from '../../../shared/mcp.ts'
 import type { Text } from '../../i18n/dictionary.ts'

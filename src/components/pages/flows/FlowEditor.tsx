@@ -69,7 +69,7 @@ export function FlowEditor({ begin, flows, onSaved, onClose }: FlowEditorProps) 
   }
 
   return (
-    <form className="panel flow-editor" aria-label={title} onSubmit={save}>
+    <form className="panel panel-form flow-editor" aria-label={title} onSubmit={save}>
       <header>
         <span className="eyebrow">{t('flows.editor.kicker')}</span>
         <h3>{title}</h3>

@@ -8,7 +8,10 @@ const status = (state: McpServerStatus['state'], more: Partial<McpServerStatus> 
   ...more,
   state,
 })
-const health = (now: McpHealthSnapshot['status'], more: Partial<McpHealthSnapshot> = {}): McpHealthSnapshot => ({
+const health = (
+  now: McpHealthSnapshot['status'],
+  more: Partial<McpHealthSnapshot> = {},
+): McpHealthSnapshot => ({
   ...{ id: 's', name: 'S', toolCount: 4, restarts: 0 },
   ...more,
   status: now,

@@ -15,7 +15,8 @@ function start(servers: MCPServerConfig[], tools: Partial<McpInspectedTool>[] = 
   fakeBridge.answer({
     // One of them never answers.
     mcpServersGet: () => new Promise(() => {}),
-    mcpHealthGet: () => stored.servers.map(({ id, name }) => ({ id, name, status: 'up', toolCount: 2, restarts: 0 })),
+    mcpHealthGet: () =>
+      stored.servers.map(({ id, name }) => ({ id, name, status: 'up', toolCount: 2, restarts: 0 })),
     mcpV2SettingsGet: () => stored.decisions,
     getSettings: () => ({ mcpServers: stored.servers }),
     mcpServerSave(server) {

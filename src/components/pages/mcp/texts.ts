@@ -1,8 +1,9 @@
 import type { Bilingual } from '../../../../shared/run/vocabulary.ts'
 import { addTexts } from '../../../i18n/dictionary.ts'
 import mcp from '../../../i18n/tables/mcp.json'
+import workspace from '../../../i18n/tables/workspace.json'
 
-addTexts(mcp)
+addTexts(mcp, workspace)
 
 export const EYEBROW: Bilingual = { en: '01 / MCP SERVERS', ar: '٠١ / خوادم MCP' }
 

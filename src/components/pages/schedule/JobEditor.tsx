@@ -56,7 +56,7 @@ export function JobEditor({ form, onChange, onClose, isAvailable }: JobEditorPro
   }
 
   return (
-    <form className="panel job-editor" aria-label={title} onSubmit={submit}>
+    <form className="panel panel-form job-editor" aria-label={title} onSubmit={submit}>
       <header>
         <div>
           <h3>{title}</h3>

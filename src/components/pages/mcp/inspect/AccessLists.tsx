@@ -20,7 +20,7 @@ export function AccessLists({ server }: { server: MCPServerConfig }) {
         <label key={name} title={t(`mcp.${name}Hint`)}>
           <span className="micro-label">{t(`mcp.${name}`)}</span>
           <input
- className="input"
+            className="input"
             dir="ltr"
             spellCheck={false}
             autoComplete="off"

@@ -87,7 +87,7 @@ export function PromptDialog({ server, prompt, onClose }: PromptDialogProps) {
                   {one.required && <b> *</b>}
                 </code>
                 <input
- className="input"
+                  className="input"
                   dir="auto"
                   value={values[one.name] ?? ''}
                   onChange={({ target }) => setValues((all) => ({ ...all, [one.name]: target.value }))}
