@@ -3,6 +3,8 @@ export interface RepoWikiPage {
   title: string
   /** Markdown. */
   body: string
+  /** The document that it was read from, in its folder. */
+  file?: string
 }
 
 /** A guide to a project for somebody who is new there. */

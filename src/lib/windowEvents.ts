@@ -5,6 +5,8 @@ interface WindowEventDetails {
   'varova:open-search': undefined
   'varova:toggle-files': undefined
   'varova:open-capability-guide': undefined
+  /** The settings shall show this section. On its page already, they scroll to the card of that name (`data-card`). */
+  'varova:open-settings': { section?: string } | undefined
   /** A review of the changes, and a summary of the conversation as a file. */
   'varova:run-review': undefined
   'varova:run-recap': undefined

@@ -1,3 +1,4 @@
+import type { SettingsPatch } from '../../shared/settings/patch.ts'
 import type { AgentSettings, AppSettings } from '../../shared/settings/settings.ts'
 import { useAppStore } from './appStore.ts'
 
@@ -123,4 +124,43 @@ export function applySafetyPreset(id: string): boolean {
   const { settings, updateSettings } = useAppStore.getState()
   updateSettings({ ...preset.patch, agent: { ...settings.agent, ...preset.patch.agent } })
   return true
+}
+
+/** Whether the settings hold every value that the patch names. Values are compared as they are written in the file. */
+export function settingsMatchPatch(
+  settings: AppSettings,
+  { agent, ...others }: SafetyPreset['patch'],
+): boolean {
+  return holds(settings, others) && holds(settings.agent ?? {}, agent)
+}
+
+function holds(record: object, values: object): boolean {
+  const members = new Map(Object.entries(record))
+  return Object.entries(values).every(
+    ([member, value]) => JSON.stringify(members.get(member)) === JSON.stringify(value),
+  )
+}
+
+/**
+ * The change that lays back what stood in `before`, as far as these presets have replaced it. What else has been set
+ * since then stays.
+ */
+export function withoutPresets(
+  applied: readonly SafetyPreset[],
+  before: AppSettings,
+  now: AppSettings,
+): SettingsPatch {
+  const replaced = (part: (preset: SafetyPreset) => object) =>
+    applied.flatMap((one) => Object.keys(part(one)))
+  const old = new Map(Object.entries(before))
+  const oldAgent = new Map(Object.entries(before.agent ?? {}))
+  const agent = new Map(Object.entries(now.agent ?? {}))
+  for (const member of replaced(({ patch }) => patch.agent)) {
+    if (oldAgent.has(member)) agent.set(member, oldAgent.get(member))
+    else agent.delete(member)
+  }
+  return {
+    ...Object.fromEntries(replaced(({ patch }) => patch).map((member) => [member, old.get(member) ?? null])),
+    agent: Object.fromEntries(agent),
+  }
 }

@@ -14,7 +14,7 @@ import { startModelServer, turn } from '../support/modelServer/index.ts'
 import { wholeProgram } from './window.ts'
 
 const CALLS = 1000
-const RUNS = 15
+const RUNS = 40
 const STARTS = 3
 const echo = { name: 'echo', arguments: { message: 'hi' } }
 

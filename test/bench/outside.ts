@@ -5,7 +5,9 @@ import { Agent, createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { freePort } from '../../main/agent/code/debug/adapters.ts'
 import { apiServerHandlers, stopApiServer } from '../../main/entries/api/server.ts'
+import { watchRuns } from '../../main/entries/outsideRuns/liveRuns.ts'
 import { startOutsideRun } from '../../main/entries/outsideRuns/start.ts'
 import { phonePage } from '../../main/entries/remote/phone/page.ts'
 import { tick } from '../../main/entries/schedule/fire.ts'
@@ -16,22 +18,26 @@ import { DEFAULT_SETTINGS } from '../../shared/settings/settings.ts'
 import { spawnModelServer } from '../support/modelServer/spawn.ts'
 import { turn } from '../support/modelServer/turn.ts'
 
-/** As many as a minute allows. */
-const REQUESTS = 100
+/** Together with the clients below no more than a minute allows. */
+const REQUESTS = 50
 const ROUNDS = 5
 const FOLLOWERS = 10
-const WORDS = 5000
+const WORDS = 20_000
 
 /** What scripts, jobs and the phone cost the program. */
 export default async function outside() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-outside-'))
   process.env.VAVEDI_TEST_USERDATA = folder
   const model = await spawnModelServer(
-    Array.from({ length: 2 * ROUNDS + 1 }, () => turn.text(Array<string>(WORDS).fill('word '))),
+    Array.from({ length: 2 * ROUNDS + 1 }, () => [
+      turn.tool('run_command', { command: 'sleep 0.5' }),
+      turn.text(Array<string>(WORDS).fill('word ')),
+    ]).flat(),
   )
   try {
     saveSettings({
       ...DEFAULT_SETTINGS,
+      permissionMode: 'fullAccess',
       recentPaths: [folder],
       providers: { custom: { baseUrl: model.url } },
       model: { provider: 'custom', model: 'scripted-model' },
@@ -50,14 +56,6 @@ async function startApi(): Promise<ApiServerStatus> {
   const status = await apiServerHandlers.apiServerSet?.({ enabled: true, port: await freePort() })
   if (!status?.running) throw new Error(`The control API does not run: ${status?.error}`)
   return status
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  await new Promise((closed) => server.close(closed))
-  return port
 }
 
 async function health({ port, token }: ApiServerStatus) {
@@ -110,16 +108,23 @@ async function followed(api: ApiServerStatus) {
   }
 }
 
-/** The time from the first client's arrival to the end of the run. The clients are processes of their own. */
+/** The time from a run's first word to its end. Its clients, a process of their own, come while it is busy with a command. */
 async function wholeRun({ baseUrl, token }: ApiServerStatus, clients: number): Promise<number> {
+  const follow = `read id; exec curl -sNZ --parallel-immediate -H "Authorization: Bearer ${token}" ${`${baseUrl}/events?runId=$id `.repeat(clients)}`
+  const curl = spawn('sh', ['-c', clients > 0 ? follow : 'read id'], { stdio: ['pipe', 'ignore', 'ignore'] })
+  const gone = once(curl, 'exit')
   const { id, run } = startOutsideRun('Say it')
-  const time = timed(() => run.returned)
-  const curls = Array.from({ length: clients }, () =>
-    spawn('curl', ['-sN', '-H', `Authorization: Bearer ${token}`, `${baseUrl}/events?runId=${id}`], {
-      stdio: 'ignore',
-    }),
-  )
-  await Promise.all([run.end, ...curls.map((curl) => once(curl, 'exit'))])
+  curl.stdin.end(`${id}\n`)
+  let firstWord = 0
+  const stopHearing = watchRuns({
+    heard(_, { type }) {
+      if (type === 'text_delta') firstWord ||= performance.now()
+    },
+  })
+  await run.returned
+  const time = performance.now() - firstWord
+  stopHearing()
+  await Promise.all([run.end, gone])
   return time
 }
 
@@ -136,12 +141,14 @@ function quietTick() {
   }))
   writeFileSync(storePath(), JSON.stringify(jobs))
   loadSchedule(now)
-  const start = performance.now()
-  tick(now)
-  const first = performance.now() - start
+  const times = Array.from({ length: 11 }, () => {
+    const start = performance.now()
+    tick(now)
+    return performance.now() - start
+  })
   return {
-    what: `the first tick over ${MAX_JOBS} jobs that are not due`,
-    figure: `${first.toFixed(1)} ms`,
+    what: `a tick over ${MAX_JOBS} jobs that are not due`,
+    figure: `${median(times).toFixed(1)} ms`,
     against: 'at most 10 ms',
   }
 }

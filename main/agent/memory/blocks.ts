@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { renderDNAPrompt } from '../../../shared/learned/promptPatterns.ts'
 import { dropOldest } from '../../services/dropOldest.ts'
 import { logLine } from '../../services/log/log.ts'
 import { getSettings } from '../../services/settings/store.ts'
@@ -7,7 +8,6 @@ import { renderPlaybookPrompt } from './playbook/prompt.ts'
 import { loadPlaybook } from './playbook/store.ts'
 import { toldSoFar } from './told.ts'
 import { indexOf, stampOf } from './trackedNote.ts'
-import { renderDNAPrompt } from './userModel/prompt.ts'
 import { loadDNA } from './userModel/store.ts'
 
 /** What a request says of earlier work. Each is empty while there is nothing to tell. */

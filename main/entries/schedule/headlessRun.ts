@@ -45,12 +45,16 @@ export async function runHeadlessAgent(
   const memory = readField(fields.memory, settings)
   let text = ''
   let error = ''
+  /** By whomever: the user may have opened its conversation, or quit the program. */
+  let wasStopped = false
   function hear(event: AgentEvent): void {
     if (event.type === 'error') error = event.message
+    if (event.type === 'aborted') wasStopped = true
     if (text.length >= MAX_TEXT) return
     if (event.type === 'text_delta') text += event.text
+    if (event.type === 'message_end') text += '\n'
     if (event.type === 'tool_result')
-      text += `\n[tool${event.ok ? '' : '-error'}] ${event.output.slice(0, MAX_RESULT)}`
+      text += `\n[tool${event.ok ? '' : '-error'}] ${event.output.slice(0, MAX_RESULT)}\n`
   }
 
   const stopHearing = watchRuns({ heard: (run, event) => run.sessionId === sessionId && hear(event) })
@@ -84,9 +88,10 @@ export async function runHeadlessAgent(
   await run.end
   limit.removeEventListener('abort', stop)
   stopHearing()
-  const summary = oneLine(text) || error || (limit.aborted ? 'run aborted' : '')
+  wasStopped ||= limit.aborted
+  const summary = oneLine(text) || error || (wasStopped ? 'run aborted' : '')
   return {
-    ok: !limit.aborted && error === '',
+    ok: !wasStopped && error === '',
     summary: summary.slice(0, MAX_SUMMARY),
     sessionId,
     ...(error && { error }),

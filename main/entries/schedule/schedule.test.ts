@@ -12,6 +12,7 @@ import {
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { list, load } from '../../services/sessions/store.ts'
 import { saveSettings } from '../../services/settings/store.ts'
+import { endRuns, liveRuns } from '../outsideRuns/liveRuns.ts'
 import { dueSlot, withNextRun, withoutFuture } from './due.ts'
 import { initScheduleService, scheduleHandlers, shutdownScheduleService } from './service.ts'
 import { jobOf, loadSchedule, scheduledJobs } from './store.ts'
@@ -135,6 +136,15 @@ test('a job that claims success while the tests fail has failed', async () => {
     lastMessage: '[proof gate] automation claims done but the test suite FAILED — suppressed. All done',
     consecutiveErrors: 1,
   })
+})
+
+test('a job whose run was stopped, by a quit or at the desk, has not succeeded', async () => {
+  await serve('default', turn.silence('Working'))
+  const added = await add({ mode: 'read' })
+  scheduleHandlers.scheduleRunNow?.(added.id)
+  await expect.poll(() => liveRuns()[0]?.events).toContainEqual({ type: 'text_delta', text: 'Working' })
+  await endRuns()
+  expect(await finished(added)).toMatchObject({ lastStatus: 'error', lastMessage: 'Working' })
 })
 
 test('programs on this machine start a job with the token, once at a time', async () => {

@@ -52,6 +52,8 @@ export function openStreamClients(
     end(frame = '') {
       for (const response of [...clients.keys()]) {
         leave(response)
+        // Nobody looks after it from now on, and what it does not read would wait here for ever.
+        response.setTimeout(PATIENCE_MS, () => response.destroy())
         response.end(frame)
       }
     },

@@ -41,7 +41,7 @@ export async function buildOfflineWiki(
     if (pages.length === MAX_DOC_PAGES) break
     const body = (await readFile(doc.path, 'utf8').catch(() => '')).slice(0, MAX_BODY)
     if (!body.trim()) continue
-    addPage(pages, docTitle(body, doc.rel), body)
+    addPage(pages, docTitle(body, doc.rel), body, doc.rel)
     newest = Math.max(newest, doc.mtimeMs)
     hasReadme ||= isReadme(doc.rel)
   }
@@ -102,12 +102,12 @@ function readPackageInfo(workspace: string): PackageInfo | null {
   }
 }
 
-function addPage(pages: RepoWikiPage[], title: string, body: string): void {
+function addPage(pages: RepoWikiPage[], title: string, body: string, file?: string): void {
   const base = slugOf(title) || `page-${pages.length + 1}`
   const taken = new Set(pages.map(({ slug }) => slug))
   let slug = base
   for (let next = taken.size + 1; taken.has(slug); next++) slug = `${base.slice(0, 36)}-${next}`
-  pages.push({ slug, title: title.slice(0, MAX_TITLE), body: body.slice(0, MAX_BODY) })
+  pages.push({ slug, title: title.slice(0, MAX_TITLE), body: body.slice(0, MAX_BODY), ...(file && { file }) })
 }
 
 export const slugOf = (title: string): string =>

@@ -1,6 +1,6 @@
 import { errorTextOf } from '../../lib/errors.ts'
 import type { AppStore } from '../../store/appStore.ts'
-import { ask } from '../../store/bridge.ts'
+import { forgetFolder } from '../../store/forget.ts'
 import { inLanguage, tell } from '../../store/tell.ts'
 import { isStillHere, wordsOf } from '../answer.ts'
 
@@ -16,7 +16,7 @@ async function forget(store: AppStore): Promise<void> {
   const { workspace, dna, now } = store
   const answer = (text: string) => isStillHere(store) && now().appendAside(text)
   try {
-    await ask('dnaClear', 'workspace', workspace)
+    await forgetFolder(workspace)
   } catch (error) {
     answer(`${wordsOf(store)('misc.error')}: ${errorTextOf(error)}`)
     return

@@ -186,10 +186,10 @@ test('/dna tells the strongest patterns', async () => {
 
 test('/dna forget calls nothing forgotten that is not', async () => {
   useAppStore.setState({ dna })
-  fakeBridge.answer({ dnaClear: () => Promise.reject(new Error('Disk full')) })
+  fakeBridge.answer({ secClearMemory: () => Promise.reject(new Error('Disk full')) })
   await say('/dna Forget')
   expect(last()).toEqual(['Error: Disk full'])
-  fakeBridge.answer({ dnaClear: () => ({ ok: true }) })
+  fakeBridge.answer({ secClearMemory: () => ({ ok: true }) })
   await say('/dna forget')
   expect(last()).toEqual(['Forgot the workspace DNA — 6 entries cleared. Future sessions start fresh.'])
 })

@@ -66,3 +66,10 @@ export const TerminalIcon = (look: IconLook) => (
     backOpacity={0.7}
   />
 )
+export const BookIcon = (look: IconLook) => (
+  <LineIcon
+    {...look}
+    d="M19 17.5V4H7.5A2.5 2.5 0 0 0 5 6.5v12M19 17.5H7A2 2 0 0 0 5 19a1.5 1.5 0 0 0 1.5 1.5H19z"
+    back="M9 8h6M9 11h4"
+  />
+)

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { useT, useText } from '../../hooks/useT.ts'
 import { moveByArrow } from '../ui/arrowKeys.ts'
-import { SETTINGS_GROUPS, type SettingsGroup } from './sections.tsx'
+import { prefetchPage, SETTINGS_GROUPS, type SettingsGroup } from './sections.tsx'
 
 export interface SectionPickerProps {
   active: SettingsGroup
@@ -23,20 +23,25 @@ export function SectionList({ active, onSelect }: SectionPickerProps) {
         {t('set.rail.sections')}
         <span>{String(SETTINGS_GROUPS.length).padStart(2, '0')}</span>
       </p>
-      {SETTINGS_GROUPS.map(({ id, icon: Icon, description }) => (
-        <button
-          key={id}
-          ref={id === active.id ? current : undefined}
-          type="button"
-          tabIndex={id === active.id ? 0 : -1}
-          aria-current={id === active.id ? 'page' : undefined}
-          title={text(description)}
-          onClick={() => onSelect(id)}
-        >
-          <Icon size={15} strokeWidth={1.7} aria-hidden />
-          <span>{t(`set.group.${id}`)}</span>
-        </button>
-      ))}
+      {SETTINGS_GROUPS.map((group) => {
+        const { id, icon: Icon, description } = group
+        return (
+          <button
+            key={id}
+            ref={id === active.id ? current : undefined}
+            type="button"
+            tabIndex={id === active.id ? 0 : -1}
+            aria-current={id === active.id ? 'page' : undefined}
+            title={text(description)}
+            onPointerEnter={() => prefetchPage(group)}
+            onFocus={() => prefetchPage(group)}
+            onClick={() => onSelect(id)}
+          >
+            <Icon size={15} strokeWidth={1.7} aria-hidden />
+            <span>{t(`set.group.${id}`)}</span>
+          </button>
+        )
+      })}
     </nav>
   )
 }

@@ -27,6 +27,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Text } from '../../i18n/dictionary.ts'
+import type { LazySurface } from '../ui/lazySurface.tsx'
 import { AppearanceSettings } from './pages/AppearanceSettings.tsx'
 import { EditorSettings } from './pages/EditorSettings.tsx'
 import { GeneralSettings } from './pages/GeneralSettings.tsx'
@@ -41,10 +42,13 @@ interface Section {
   icon: LucideIcon
   description: Text
   /** A section without one is not offered. */
-  page?: ComponentType
+  page?: Page
 }
 
-export type SettingsGroup = Section & { page: ComponentType }
+/** One whose script comes when it is chosen can be fetched ahead. */
+type Page = ComponentType & Partial<Pick<LazySurface<object>, 'load'>>
+
+export type SettingsGroup = Section & { page: Page }
 
 const GENERAL: SettingsGroup = {
   id: 'general',
@@ -240,3 +244,6 @@ export function resolveSettingsSection(requested = ''): SettingsGroup {
   const id = SETTINGS_SECTION_ALIASES[requested] ?? requested
   return SETTINGS_GROUPS.find((section) => section.id === id) ?? GENERAL
 }
+
+/** For a name that the pointer or the focus has reached. A script that can't be had is told of once the page opens. */
+export const prefetchPage = ({ page }: SettingsGroup): void => void page.load?.().catch(() => {})

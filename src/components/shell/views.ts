@@ -1,11 +1,29 @@
-import { GraduationCap, House, Network, PencilLine, Search, Workflow } from 'lucide-react'
+import {
+  BookOpenText,
+  FileCheck,
+  GraduationCap,
+  House,
+  MessageSquareQuote,
+  Network,
+  PencilLine,
+  Search,
+  Workflow,
+} from 'lucide-react'
 import type { Bridge } from '../../../shared/bridge/index.ts'
 import { isAnswered } from '../../../shared/bridge/unanswered.ts'
 import { type FilesProps, pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
 import type { Surface } from '../../store/state/view.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { HomePage } from '../home/HomePage.tsx'
-import { BranchIcon, PagesIcon, UsageIcon, WorkspaceIcon } from '../icons/index.tsx'
+import {
+  BookIcon,
+  BranchIcon,
+  HelixIcon,
+  McpIcon,
+  PagesIcon,
+  UsageIcon,
+  WorkspaceIcon,
+} from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
 
 const settings = lazySurface(async () => (await import('../settings/SettingsModal.tsx')).SettingsModal)
@@ -45,12 +63,28 @@ const ALL: Surfaces = {
       page: lazySurface(async () => (await import('../git/GitPanel.tsx')).GitPanel),
     },
     {
+      view: 'mcp',
+      no: '04',
+      group: 'more',
+      label: 'rail.mcp',
+      icon: McpIcon,
+      page: lazySurface(async () => (await import('../pages/mcp/MCPPanel.tsx')).MCPPanel),
+    },
+    {
       view: 'usage',
       no: '05',
       group: 'more',
       label: 'rail.usage',
       icon: UsageIcon,
       page: lazySurface(async () => (await import('../pages/usage/UsagePanel.tsx')).UsagePanel),
+    },
+    {
+      view: 'dna',
+      no: '06',
+      group: 'more',
+      label: 'rail.dna',
+      icon: HelixIcon,
+      page: lazySurface(async () => (await import('../pages/dna/DnaPanel.tsx')).DnaPanel),
     },
     {
       view: 'flows',
@@ -69,6 +103,38 @@ const ALL: Surfaces = {
       page: lazySurface(async () => (await import('../pages/skills/SkillsPanel.tsx')).SkillsPanel),
     },
     {
+      view: 'artifacts',
+      no: '09',
+      group: 'more',
+      label: 'rail.artifacts',
+      icon: FileCheck,
+      page: lazySurface(async () => (await import('../pages/artifacts/ArtifactsPanel.tsx')).ArtifactsPanel),
+    },
+    {
+      view: 'library',
+      no: '10',
+      group: 'more',
+      label: { en: 'Library', ar: 'المكتبة' },
+      icon: BookIcon,
+      page: lazySurface(async () => (await import('../pages/library/LibraryPanel.tsx')).LibraryPanel),
+    },
+    {
+      view: 'wiki',
+      no: '11',
+      group: 'more',
+      label: 'rail.wiki',
+      icon: BookOpenText,
+      page: lazySurface(async () => (await import('../pages/library/LibraryPanel.tsx')).WikiPanel),
+    },
+    {
+      view: 'prompts',
+      no: '13',
+      group: 'more',
+      label: { en: 'Prompts', ar: 'التوجيهات' },
+      icon: MessageSquareQuote,
+      page: lazySurface(async () => (await import('../pages/prompts/PromptsPanel.tsx')).PromptsPanel),
+    },
+    {
       view: 'search',
       no: '14',
       label: 'rail.search',
@@ -82,6 +148,14 @@ const ALL: Surfaces = {
       label: 'rail.subagents',
       icon: Network,
       page: lazySurface(async () => (await import('../subagent/SubagentsPanel.tsx')).SubagentsPanel),
+    },
+    {
+      view: 'signature',
+      no: '16',
+      group: 'more',
+      label: 'rail.signature',
+      icon: HelixIcon,
+      page: lazySurface(async () => (await import('../pages/signature/SignaturePage.tsx')).SignaturePage),
     },
     {
       view: 'editor',

@@ -110,7 +110,7 @@ export const MCP_CATALOG: readonly McpCatalogEntry[] = [
     ],
     note: {
       en: 'Switch on the HTTP API server under Settings → Features, then start the server.',
-      ar: 'فعّل خادم HTTP API من Settings ← Features، ثم شغّل الخادم.',
+      ar: 'فعّل خادم HTTP API من Settings → Features، ثم شغّل الخادم.',
     },
     docsUrl: 'https://github.com/ergut/mcp-logseq',
   },
@@ -198,6 +198,7 @@ export const MCP_CATALOG: readonly McpCatalogEntry[] = [
     category: '3D & Design',
     publisher: 'Community · PatrickPalmer',
     ...stdio('python', 'src/maya_mcp_server.py'),
+    // biome-ignore lint/suspicious/noTemplateCurlyInString: filled in when the server starts
     cwd: '${workspace}/MayaMCP',
     manual: true,
     note: {

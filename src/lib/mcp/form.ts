@@ -84,7 +84,9 @@ export const formFromRegistryEntry = (result: McpRegistryResult): McpServerForm 
   ...(result.docsUrl && { docsUrl: result.docsUrl }),
 })
 
-type Launch = Pick<MCPServerConfig, 'transport' | 'command' | 'args' | 'url' | 'cwd'>
+interface Launch extends Pick<MCPServerConfig, 'transport' | 'command' | 'url' | 'cwd'> {
+  args?: readonly string[]
+}
 
 const launchOf = ({ transport = 'stdio', command = '', args = [], url = '', cwd = '' }: Launch) => ({
   transport,

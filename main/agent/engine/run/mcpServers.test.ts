@@ -58,7 +58,7 @@ test('nobody waits for a server that is down, and what comes late joins the same
   const { run, ctx } = started(down, notes())
   await findMcpServers(run)
   expect(ctx.mcpServers.map(({ name }) => name)).toEqual(['Notes'])
-  await vi.waitFor(() => expect(ctx.mcpServers).toHaveLength(2))
+  await vi.waitFor(() => expect(ctx.mcpServers).toHaveLength(2), 10_000)
 })
 
 test('a server that the page has not heard of yet is there', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { withTimeout } from '../../../../shared/base/async.ts'
 import type { MCPServerConfig, McpToolInfo } from '../../../../shared/mcp.ts'
 import { getSettings } from '../../../services/settings/store.ts'
@@ -12,6 +13,8 @@ import type { Run } from './run.ts'
 
 /** A package runner may still be fetching its server: what comes later can be called, and is offered in the next run. */
 const PATIENCE_MS = 10_000
+/** Starting a program holds ours up for a moment. One that will hardly come up is tried when the first request is out. */
+const RETRY_DOWN_MS = 500
 
 /**
  * Finds the tools of the run's servers, and goes on filling its list while the run works. It waits for no server that is
@@ -21,9 +24,13 @@ export async function findMcpServers(run: Run): Promise<void> {
   const servers = serversOf(run)
   if (servers.length === 0) return
   const searches = servers.map((server) => {
-    const wasListed = isListed(server)
-    const search = findTools(run, server)
-    return isKnownDown(server) && !wasListed ? undefined : search
+    if (!isKnownDown(server) || isListed(server)) return findTools(run, server)
+    const { signal } = run
+    void sleep(RETRY_DOWN_MS, undefined, { signal, ref: false }).then(
+      () => findTools(run, server),
+      () => {},
+    )
+    return undefined
   })
   const stopped = new Promise((resolve) => run.signal.addEventListener('abort', resolve, { once: true }))
   await withTimeout(Promise.race([Promise.all(searches), stopped]), PATIENCE_MS, 'too slow').catch(() => {})

@@ -1,12 +1,12 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { MAX_PATTERNS } from '../../../../shared/learned/promptPatterns.ts'
 import type { DnaStats, UserDNA } from '../../../../shared/learned/userModel.ts'
 import { platform } from '../../../platform/index.ts'
 import { jsonStore } from '../../../services/files/jsonStore.ts'
 import { logLine } from '../../../services/log/log.ts'
 import { wholeIn } from '../fields.ts'
-import { MAX_PATTERNS } from './record.ts'
 
 interface DnaStatsRow {
   /** In UTC, as "2026-05-03". */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { MAX_PATTERNS } from '../../../../shared/learned/promptPatterns.ts'
 import type { UserDNA } from '../../../../shared/learned/userModel.ts'
 import { retireMostReinforced, sameText } from '../facts.ts'
 import { listIn, textIn } from '../fields.ts'
@@ -9,7 +10,6 @@ import {
   FIRST_CONFIDENCE,
   MAX_CONFIDENCE,
   MAX_FEEDBACK,
-  MAX_PATTERNS,
   NAME_CAP,
   PROFILE_LISTS,
   patternKind,

@@ -3,7 +3,6 @@ import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { DnaFeedback, DnaPattern, UserDNA } from '../../../../shared/learned/userModel.ts'
 import { listIn, textIn, textsIn, timeIn, wholeIn } from '../fields.ts'
 
-export const MAX_PATTERNS = 60
 export const MAX_FEEDBACK = 40
 export const TEXT_CAP = 240
 export const NAME_CAP = 80

@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import Markdown, { type Options } from 'react-markdown'
+import Markdown, { type Components, type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { useT } from '../../../hooks/useT.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -18,13 +18,20 @@ const EXTENSIONS = [remarkGfm, tags]
 interface Props {
   text: string
   /** This block is the one that the stream goes into. */
-  cursor: boolean
+  cursor?: boolean
   /** The message is being streamed. */
-  streaming: boolean
+  streaming?: boolean
+  /** For text that stands elsewhere than in a conversation. */
+  elements?: Components
 }
 
 /** Text of the agent. */
-export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming }: Props) {
+export const MarkdownBody = memo(function MarkdownBody({
+  text,
+  cursor = false,
+  streaming = false,
+  elements = ELEMENTS,
+}: Props) {
   const t = useT()
   const revealed = useStreamReveal(text, cursor)
   const [isWhole, setWhole] = useState(false)
@@ -41,6 +48,7 @@ export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming
             key={at}
             text={cursor && at === blocks.length - 1 ? withoutHalfTag(block) : block}
             colours={colours}
+            elements={elements}
           />
         ))}
       </Streaming>
@@ -53,11 +61,17 @@ export const MarkdownBody = memo(function MarkdownBody({ text, cursor, streaming
   )
 })
 
-const Block = memo(function Block({ text, colours }: { text: string; colours: Options['rehypePlugins'] }) {
+interface BlockProps {
+  text: string
+  colours: Options['rehypePlugins']
+  elements: Components
+}
+
+const Block = memo(function Block({ text, colours, elements }: BlockProps) {
   const end = drawnLength(text)
   return (
     <OrAsTyped text={text}>
-      <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={ELEMENTS}>
+      <Markdown remarkPlugins={EXTENSIONS} rehypePlugins={colours} components={elements}>
         {text.slice(0, end)}
       </Markdown>
       {end < text.length && (

@@ -1,8 +1,10 @@
 import './texts.ts'
 import { Plus, RefreshCw } from 'lucide-react'
-import { useState } from 'react'
+import { Activity, useState } from 'react'
+import { useLoad } from '../../../hooks/useLoad.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { emptyServerForm, type McpServerForm } from '../../../lib/mcp/form.ts'
+import { ask } from '../../../store/bridge.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { PanelHeader } from '../kit/PanelHeader.tsx'
 import { TabList, TabPanel } from '../kit/TabList.tsx'
@@ -27,14 +29,25 @@ export function MCPPanel() {
   const all = useServers()
   const [tab, setTab] = useState<Tab>('servers')
   const [form, setForm] = useState<McpServerForm | null>(null)
+  const calls = useLoad(() => ask('mcpCallLog'), [tab === 'activity'])
   const totals = totalsOf(all.servers.map(serverFacts))
+  const counts: Partial<Record<Tab, number>> = {
+    servers: totals.servers,
+    activity: calls.data?.length ?? 0,
+  }
 
   function openForm(next: McpServerForm | null) {
     setForm(next)
     if (next) setTab('servers')
   }
   const add = () => openForm(emptyServerForm())
-  const adding = { onForm: openForm, onAdded: all.askAll }
+  const adding = {
+    onForm: openForm,
+    onAdded() {
+      setTab('servers')
+      all.askAll()
+    },
+  }
   return (
     <div className="page">
       <PanelHeader
@@ -64,26 +77,26 @@ export function MCPPanel() {
           label: (
             <>
               {t(`mcp.tab.${value}`)}
-              {value === 'servers' && totals.servers > 0 && <small>{digits(totals.servers)}</small>}
+              {counts[value] ? <small>{digits(counts[value])}</small> : null}
             </>
           ),
         }))}
       />
-      {/* It stays while another tab shows: a form that is half filled in, and a test that runs. */}
-      <div hidden={tab !== 'servers'}>
-        <TabPanel id="mcp" value="servers">
+      <TabPanel id="mcp" value={tab}>
+        {/* What is typed, tested and found is there again when the user comes back. */}
+        <Activity mode={tab === 'servers' ? 'visible' : 'hidden'}>
           <ServersTab all={all} totals={totals} form={form} onForm={openForm} onAdd={add}>
             <Presets presets={all.presets} onForm={openForm} />
           </ServersTab>
-        </TabPanel>
-      </div>
-      {tab !== 'servers' && (
-        <TabPanel id="mcp" value={tab}>
-          {tab === 'catalog' && <CatalogTab {...adding} />}
-          {tab === 'registry' && <RegistryTab {...adding} />}
-          {tab === 'activity' && <ActivityTab />}
-        </TabPanel>
-      )}
+        </Activity>
+        <Activity mode={tab === 'catalog' ? 'visible' : 'hidden'}>
+          <CatalogTab {...adding} />
+        </Activity>
+        <Activity mode={tab === 'registry' ? 'visible' : 'hidden'}>
+          <RegistryTab {...adding} />
+        </Activity>
+        {tab === 'activity' && <ActivityTab calls={calls} />}
+      </TabPanel>
     </div>
   )
 }

@@ -1,14 +1,8 @@
-import { Plus, Save, X } from 'lucide-react'
-import { type FormEvent, useId, useState } from 'react'
+import { Save, X } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
 import { useT, useText } from '../../../hooks/useT.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
-import {
-  configFromForm,
-  MCP_TRANSPORTS,
-  type McpServerForm,
-  serverFault,
-  storedFlag,
-} from '../../../lib/mcp/form.ts'
+import { configFromForm, MCP_TRANSPORTS, type McpServerForm, serverFault } from '../../../lib/mcp/form.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { saveMcpServer } from '../../../store/mcpServers.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
@@ -28,7 +22,6 @@ interface ServerFormProps {
 export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
   const t = useT()
   const text = useText()
-  const reconnect = useId()
   const [form, setForm] = useState(initial)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
@@ -44,7 +37,9 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
     setError('')
     try {
       const server = configFromForm(form)
-      await saveMcpServer({ ...server, enabled: storedFlag(server.id, useAppStore.getState().settings.mcpServers) })
+      const stored = useAppStore.getState().settings.mcpServers.find(({ id }) => id === server.id)
+      // It may have been switched off while it was edited.
+      await saveMcpServer(stored ? { ...server, enabled: stored.enabled === true } : server)
       onSaved()
     } catch (refusal) {
       setError(errorTextOf(refusal) || t('mcp.err.save'))
@@ -89,9 +84,7 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
         <Field label={t('mcp.transport')}>
           <SelectInput
             value={form.transport}
-            onChange={({ target }) =>
-              change({ transport: target.value as McpServerForm['transport'] })
-            }
+            onChange={({ target }) => change({ transport: target.value as McpServerForm['transport'] })}
           >
             {MCP_TRANSPORTS.map((transport) => (
               <option key={transport} value={transport}>
@@ -132,14 +125,9 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
             onChange={({ target }) => change({ timeout: target.value })}
           />
         </Field>
-        <div className="mcp-reconnect">
-          <Switch
-            id={reconnect}
-            checked={form.autoReconnect}
-            onChange={(autoReconnect) => change({ autoReconnect })}
-          />
-          <label htmlFor={reconnect}>{t('mcp.autoReconnect')}</label>
-        </div>
+        <Field label={t('mcp.autoReconnect')}>
+          <Switch checked={form.autoReconnect} onChange={(autoReconnect) => change({ autoReconnect })} />
+        </Field>
       </div>
       {error && (
         <p role="alert" className="field-error">

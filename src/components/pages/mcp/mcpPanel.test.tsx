@@ -38,7 +38,7 @@ const server = (id: string, more: Partial<MCPServerConfig> = {}) => ({
 test('the cards are there although one server never answers', async () => {
   start([server('one'), server('two')])
   render(<MCPPanel />)
-  expect(screen.getAllByRole('switch', { name: /one|two/ })).toHaveLength(2)
+  expect(screen.getAllByRole('switch', { name: /^(one|two)$/ })).toHaveLength(2)
   await waitFor(() => expect(screen.getAllByText('Connected')).toHaveLength(2))
   expect(screen.getByText('4 tools from 2 servers')).toBeTruthy()
 })

@@ -44,12 +44,16 @@ export function useServers(): Servers {
   const snapshots = Array.isArray(health.data) ? health.data.filter(isRecord) : []
   const heldBack = decisions.data?.quarantined ?? []
   return {
-    servers: configs.map((server) => ({
-      server,
-      status: statuses[server.id],
-      health: snapshots.find(({ id }) => id === server.id),
-      isHeldBack: heldBack.includes(server.id),
-    })),
+    servers: configs.map((server) => {
+      const health = snapshots.find(({ id }) => id === server.id)
+      return {
+        server,
+        status: statuses[server.id],
+        // The switch is ahead of the next look at how the servers do.
+        health: health && server.enabled !== true ? { ...health, status: 'disabled' } : health,
+        isHeldBack: heldBack.includes(server.id),
+      }
+    }),
     presets: list.data ?? [],
     decisions,
     isAsking: list.loading,

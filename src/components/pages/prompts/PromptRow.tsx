@@ -83,7 +83,9 @@ function Facts({ prompt: { text, updatedAt } }: { prompt: SavedPrompt }) {
   const lines = lineCount(text)
   return (
     <div className="prompt-facts">
-      <time>{Number.isNaN(saved.getTime()) ? '—' : saved.toLocaleDateString(language === 'ar' ? 'ar' : 'en-US')}</time>
+      <time>
+        {Number.isNaN(saved.getTime()) ? '—' : saved.toLocaleDateString(language === 'ar' ? 'ar' : 'en-US')}
+      </time>
       {lines > 1 && (
         <span>
           {digits(lines)} {t('prompts.lines')}

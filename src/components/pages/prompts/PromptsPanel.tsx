@@ -46,8 +46,7 @@ export function PromptsPanel() {
 
   const prompts = list.data ?? []
   const sought = search.trim().toLowerCase()
-  const isFound = (prompt: SavedPrompt) =>
-    `${prompt.name}\n${prompt.text}`.toLowerCase().includes(sought)
+  const isFound = (prompt: SavedPrompt) => `${prompt.name}\n${prompt.text}`.toLowerCase().includes(sought)
   const found = prompts.filter(isFound)
   const begin = () => setEditing('new')
   const close = () => setEditing(null)

@@ -4,8 +4,8 @@ import { useAppStore } from '../../../store/appStore.ts'
 import { bridge } from '../../../store/bridge.ts'
 import { Button } from '../../ui/Button.tsx'
 
-/** Asks for the skills that the folder has brought along. A run has left them out. */
-export function TrustBanner() {
+/** Asks for the skills that the folder has brought along. A run has left them out. Two pages do, in words of their own. */
+export function TrustBanner({ words = 'skills' }: { words?: 'skills' | 'dna' }) {
   const t = useT()
   const isAsked = useAppStore((s) => s.skillsTrustNeeded)
   const trust = useAppStore((s) => s.trustWorkspaceSkills)
@@ -15,13 +15,13 @@ export function TrustBanner() {
       <div>
         <b>
           <TriangleAlert size={15} aria-hidden />
-          {t('skills.trust.title')}
+          {t(`${words}.trust.title`)}
         </b>
-        <p>{t(bridge.skillsTrust ? 'skills.trust.body' : 'skills.trust.unavailable')}</p>
+        <p>{t(bridge.skillsTrust ? `${words}.trust.body` : 'skills.trust.unavailable')}</p>
       </div>
       {bridge.skillsTrust && (
         <Button variant="primary" onClick={() => void trust()}>
-          {t('skills.trust.btn')}
+          {t(`${words}.trust.btn`)}
         </Button>
       )}
     </div>
