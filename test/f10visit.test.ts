@@ -18,7 +18,10 @@ test('look', async () => {
       ['ar-light', { language: 'ar', theme: 'light' }],
     ] as const
     const show = async (view: string, name: string, ready: string) => {
-      await page.click('.rail [data-testid="rail-more"], .rail button[aria-haspopup]')
+      await new Promise((r) => setTimeout(r, 2000))
+      await page.click('.rail button[aria-expanded]')
+      await new Promise((r) => setTimeout(r, 500))
+      await page.screenshot('/tmp/f10/menu.png')
       await page.click(`[data-testid="rail-more-${view}"]`)
       await page.until(ready)
       for (const width of [1100, 400]) {

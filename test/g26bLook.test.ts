@@ -21,11 +21,12 @@ test('look', async () => {
       await wait(400)
       await page.screenshot(`/tmp/g26b-${language}-general.png`)
       const ids = await page.evaluate<number>(`document.querySelectorAll('.section-list > button').length`)
-      for (let i = 0; i < ids; i++) {
+      for (let i = 0; i < 7; i++) {
         await page.evaluate(`document.querySelectorAll('.section-list > button')[${i}].click()`)
-        await wait(350)
-        out.push(await page.evaluate(`(() => { const top = document.querySelector('.modal').getBoundingClientRect().top; const head = document.querySelector('.set-head'); const next = head?.nextElementSibling; const list = document.querySelector('.section-list'); return [document.querySelector('.set-head h2')?.textContent, next && Math.round(next.getBoundingClientRect().top - top), list.scrollHeight - list.clientHeight, list.clientHeight].join(' ') })()`))
+        await wait(150)
+        out.push(await page.evaluate(`(() => { if (${i} === 6) document.querySelector('.set-lede').textContent = 'VAVEDI is new — YOU see what we cannot. Report problems, tell us what to improve, and suggest the features you need. We read every single submission and improve the app because of it.'; const top = document.querySelector('.modal').getBoundingClientRect().top; const head = document.querySelector('.set-head'); const next = head?.nextElementSibling; const list = document.querySelector('.section-list'); return [document.querySelector('.set-head h2')?.textContent, next && Math.round(next.getBoundingClientRect().top - top), list.scrollHeight - list.clientHeight, list.clientHeight].join(' ') })()`))
       }
+      await page.screenshot(`/tmp/g26b-${language}-head.png`)
       await page.click('.settings-title input')
       await page.type(language === 'en' ? 'font' : 'خط')
       await wait(200)

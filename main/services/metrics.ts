@@ -3,7 +3,7 @@ import type { AppMetrics } from '../../shared/bridge/models.ts'
 import { platform } from '../platform/index.ts'
 
 /** What the program takes of the machine, and what the machine has. */
-export async function appMetrics(): Promise<AppMetrics> {
+export async function programFigures(): Promise<Omit<AppMetrics, 'tray'>> {
   const { processes, cpuPercent, memoryBytes } = await platform().processFigures()
   const [lastMinute = 0] = loadavg()
   return {

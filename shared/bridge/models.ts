@@ -53,6 +53,8 @@ export interface AppMetrics {
   hostMemFreeMB: number
   /** The load of the last minute for each processor, at most 1. */
   hostCpuLoad: number
+  /** Whether the desktop shows our icon, by which a hidden window comes back. */
+  tray: boolean
 }
 
 /** How often the checks overruled a claim of success, and what proven work has cost. */

@@ -17,8 +17,8 @@ export interface Field<R> {
   reader: R
   /** What a write fills in where the group has nothing yet. */
   defaults?: object
-  /** Members of the same group that say the same in another way. */
-  also?(value: unknown): Record<string, unknown>
+  /** Members beside it, in its group or at the top, that change with it. */
+  also?(value: unknown, settings: AppSettings): Record<string, unknown>
 }
 
 export const field = <R>(path: Path, reader: R, more: Omit<Field<R>, 'path' | 'reader'> = {}): Field<R> => ({
@@ -49,9 +49,10 @@ export function readFields<Fields extends Record<string, Field<Reader<unknown>>>
 /** A change replaces a group as a whole, so its other members have to come along. */
 export function changeOf(of: Field<unknown>, settings: AppSettings, value: unknown): Partial<AppSettings> {
   const [member, inner] = split(of.path)
-  if (inner === undefined) return { [member]: value }
+  const change = { [inner ?? member]: value, ...of.also?.(value, settings) }
+  if (inner === undefined) return change
   const group = settings[member]
-  return { [member]: { ...of.defaults, ...(isRecord(group) && group), [inner]: value, ...of.also?.(value) } }
+  return { [member]: { ...of.defaults, ...(isRecord(group) && group), ...change } }
 }
 
 function split(path: Path): [member: string, inner: string | undefined] {

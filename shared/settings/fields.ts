@@ -87,6 +87,12 @@ const permissionMode: typeof modes = {
   },
 }
 
+/** The switch for edits says what the mode says, so the one takes the other along. */
+const editsUnasked: Reader<boolean> = {
+  read: (stored, settings) => stored === true || writesUnasked(settings),
+}
+const writesUnasked = ({ permissionMode: mode }: Stored) => mode === 'autoEdit' || mode === 'fullAccess'
+
 /** Long-run mode lets a task take hours. */
 const turnsWithout = ({ agent }: Stored): number => (switchedOn.read(agent?.longRunMode, {}) ? 400 : 120)
 
@@ -129,6 +135,9 @@ export const fields = {
   language: field('language', oneOf('en', 'ar')),
   numerals: field('numerals', oneOf('western', 'arabic')),
   permissionMode: field('permissionMode', permissionMode),
+  autoApproveEdits: field('autoApproveEdits', editsUnasked, {
+    also: (on, settings) => (!on && writesUnasked(settings) ? { permissionMode: 'default' } : {}),
+  }),
   checkpoints: field('checkpointsEnabled', unlessFalse),
   memory: field('memory', plainText),
   mcpAutoUse: field('mcpAutoUse', onlyTrue),
@@ -137,7 +146,10 @@ export const fields = {
   glass: field('ui.glassLevel', choice('medium', ['off', 'soft', 'medium', 'strong'])),
   ambientGlow: field('ui.ambientGlow', unlessFalse),
   specularEdges: field('ui.specularEdges', unlessFalse),
-  fontSize: field('fontSize', within(12, 20, { missing: 13 })),
+  // Editors have a size of their own. Whoever sets the common one means them too.
+  fontSize: field('fontSize', within(12, 20, { missing: 13 }), {
+    also: (fontSize, { editor }) => ({ editor: { ...editor, fontSize } }),
+  }),
   interfaceZoom: field('ui.zoom', within(0.9, 1.25, { step: 0.05, missing: 1, asStored: true })),
   // One choice in two members: the styles read both, and each has a page that shows it.
   density: field('ui.density', oneOf('comfortable', 'compact'), {

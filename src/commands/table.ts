@@ -237,6 +237,7 @@ const table = {
     label: 'palette.toggleSidebar',
     icon: PanelLeft,
     keys: { key: 'b', small: true },
+    opens: 'sidebar',
     run: (s) => s.toggleSidebar(),
   },
   toggleChat: {

@@ -193,9 +193,9 @@ async function healthPing(server: MCPServerConfig, entry: PoolEntry): Promise<vo
     }
   }
   if (pooledEntry(id) !== entry) return
-  const { status, toolCount, restarts } = healthOf(id)
+  const { toolCount, restarts } = healthOf(id)
   // Somebody else has just connected it, and nobody has counted its tools yet.
-  if (status === 'starting' && !knownTools(id)) return healthProbe(server)
+  if (toolCount === 0 && !knownTools(id)) return healthProbe(server)
   recovered(id, {
     latencyMs: Date.now() - startedAt,
     toolCount: knownTools(id)?.length ?? toolCount,

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import type { MODELS } from '../../../shared/bridge/models.ts'
 import type { WINDOW } from '../../../shared/bridge/window.ts'
 import type { Forwards } from '../../ipc/forwards.ts'
 import { textOf } from '../../ipc/hub.ts'
@@ -6,9 +7,11 @@ import { type MainWindow, platform } from '../../platform/index.ts'
 import { addAllowedRoot, confineActive, setConfineRoot } from '../../services/files/roots.ts'
 import { logFromPage } from '../../services/log/forPage.ts'
 import { logLine } from '../../services/log/log.ts'
+import { programFigures } from '../../services/metrics.ts'
+import { isTrayActive } from '../tray.ts'
 
-/** What the page asks of its own window. */
-export const windowHandlers: Forwards<typeof WINDOW> = {
+/** What the page asks of its own window, and of the program around it. */
+export const windowHandlers: Forwards<typeof WINDOW & Pick<typeof MODELS, 'appMetrics'>> = {
   async win(action) {
     const window = platform().window()
     if (!window) return false
@@ -23,6 +26,8 @@ export const windowHandlers: Forwards<typeof WINDOW> = {
   },
 
   log: logFromPage,
+
+  appMetrics: async () => ({ ...(await programFigures()), tray: isTrayActive() }),
 
   async openExternal(url) {
     const text = textOf(url)

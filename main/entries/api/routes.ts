@@ -8,7 +8,8 @@ import { HttpError, readBody } from '../../services/net/request.ts'
 import { exportSessionMarkdown } from '../../services/sessions/exports.ts'
 import { createSession, list } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { activeOutsideRun, outsideRuns, startOutsideRun } from '../outsideRuns/start.ts'
+import { liveRuns } from '../outsideRuns/liveRuns.ts'
+import { activeOutsideRun, outsideRuns, sendToRun, startOutsideRun } from '../outsideRuns/start.ts'
 import { jailedWorkspace } from './workspaceJail.ts'
 
 const BODY_LIMIT = 2 * 1024 * 1024
@@ -82,7 +83,9 @@ async function sendMessage({ request, part }: Asked): Promise<Reply> {
   if (!sessionId) throw new HttpError(400, 'sessionId is required')
   const { text } = await bodyOf(request)
   if (!trimmedText(text)) throw new HttpError(400, 'text is required')
-  return { body: { ok: true, n: enqueueUserMessage(sessionId, String(text)) } }
+  const run = liveRuns().find((live) => live.sessionId === sessionId)
+  const count = run ? sendToRun(run, String(text)) : enqueueUserMessage(sessionId, String(text))
+  return { body: { ok: true, n: count } }
 }
 
 async function run({ request }: Asked): Promise<Reply> {

@@ -32,6 +32,7 @@ export function playKeptRun(
       keeping.changed()
     },
     ended() {
+      if (run.wasStopped) transcript.keepSaid()
       if (kept.get(sessionId)?.run === run) kept.delete(sessionId)
       return keeping.end()
     },

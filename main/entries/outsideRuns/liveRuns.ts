@@ -17,6 +17,8 @@ export interface LiveRun {
   readonly isTruncated: boolean
   /** What nobody has answered yet, the oldest first. */
   readonly cards: readonly ApprovalRequestEvent[]
+  /** Somebody has stopped it, so it is done before its work is. */
+  readonly wasStopped: boolean
   /** Settles when the engine has returned: the run is done. */
   readonly returned: Promise<void>
   /** Settles when all that belongs to it is written, too. */
@@ -82,6 +84,7 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
   const waiting = new Map<string, (decision?: ApprovalDecision) => void>()
   const events: AgentEvent[] = []
   let isTruncated = false
+  let wasStopped = false
   let owner = first
 
   function settle(requestId: string, decision?: ApprovalDecision): boolean {
@@ -106,6 +109,9 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     },
     get cards() {
       return [...asked.values()].filter(({ requestId }) => waiting.has(requestId))
+    },
+    get wasStopped() {
+      return wasStopped
     },
     returned: Promise.resolve(),
     end: Promise.resolve(),
@@ -152,6 +158,7 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     onFetchSignal: (listen) => listen(controller.signal),
   })
   const returned = work.finally(() => {
+    wasStopped = controller.signal.aborted
     run.stop()
     live.delete(run)
     tellWatchers((watcher) => watcher.ended?.(run))

@@ -11,7 +11,7 @@ import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { list, load, remove, save } from '../../services/sessions/store.ts'
 import { saveSettings } from '../../services/settings/store.ts'
 import { takeOver } from './keptRun.ts'
-import { liveRuns, type RunWatcher, watchRuns } from './liveRuns.ts'
+import { endRuns, liveRuns, type RunWatcher, watchRuns } from './liveRuns.ts'
 import { activeOutsideRun, outsideRuns, sendToRun, startOutsideRun } from './start.ts'
 
 let server: ModelServer | undefined
@@ -91,6 +91,16 @@ test('a message that the run has not read any more begins the next one in its co
   await next?.run.end
   expect(next?.run.sessionId).toBe(run.sessionId)
   expect(await saidIn(run.sessionId)).toEqual(['One', 'First.', 'Two', 'Second.'])
+})
+
+test('whoever stops a run stops it for good: a message that still waits stands in the conversation', async () => {
+  await serve(turn.silence('Working'), turn.text('Again.'))
+  const { run } = startOutsideRun('One', folder)
+  await expect.poll(() => run.events).toContainEqual({ type: 'text_delta', text: 'Working' })
+  sendToRun(run, 'Two')
+  await endRuns()
+  await expect.poll(() => saidIn(run.sessionId)).toEqual(['One', 'Working', 'Two'])
+  expect([activeOutsideRun(), server?.requests.length]).toEqual([undefined, 1])
 })
 
 test('the window takes a run over with its cards, and writes the conversation from then on', async () => {

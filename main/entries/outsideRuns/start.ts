@@ -95,10 +95,12 @@ export function sendToRun(run: LiveRun, text: string): number {
 /** What was sent into a run, by its conversation, until the run has ended. */
 const unread = new Map<string, string[]>()
 
-async function goOn({ sessionId, workspace }: LiveRun): Promise<void> {
+async function goOn({ sessionId, workspace, wasStopped }: LiveRun): Promise<void> {
   const texts = (unread.get(sessionId) ?? []).filter((text) => withdrawUserMessage(sessionId, text))
   unread.delete(sessionId)
-  if (texts.length > 0) startOutsideRun(texts.join('\n\n'), workspace, await writtenSince(sessionId))
+  // Whoever stops the agent, or quits the program, does not want it to begin again.
+  if (texts.length > 0 && !wasStopped)
+    startOutsideRun(texts.join('\n\n'), workspace, await writtenSince(sessionId))
 }
 
 /** A conversation, once it holds the last words of the run that has just ended. */

@@ -9,6 +9,8 @@ export interface Transcript {
   readonly totals: { tokens: number; costUsd: number }
   /** What the user sends while the agent is at work. It stands where the agent has read it. */
   say(text: string): void
+  /** Writes down what was said since, whether the agent has read it or will do so in its next run. */
+  keepSaid(): void
   /** Writes down what an event tells. Notices, cards and progress are gone with their moment. */
   take(event: AgentEvent): void
 }
@@ -32,6 +34,11 @@ export function openTranscript(begun: readonly ChatMessage[]): Transcript {
   function close(): void {
     if (rows.at(-1)?.streaming) changeLast({ streaming: false })
   }
+  function keepSaid(): void {
+    close()
+    for (const content of sent) add({ role: 'user', kind: 'text', from: 'user', model: 'queued', content })
+    sent = []
+  }
 
   return {
     rows,
@@ -42,6 +49,7 @@ export function openTranscript(begun: readonly ChatMessage[]): Transcript {
     say(text) {
       sent.push(text)
     },
+    keepSaid,
     take(event) {
       switch (event.type) {
         case 'text_delta': {
@@ -83,11 +91,7 @@ export function openTranscript(begun: readonly ChatMessage[]): Transcript {
           return
         }
         case 'queued_count':
-          if (event.n > 0) return
-          close()
-          for (const content of sent)
-            add({ role: 'user', kind: 'text', from: 'user', model: 'queued', content })
-          sent = []
+          if (event.n === 0) keepSaid()
           return
         case 'todo':
           todos = event.todos

@@ -45,11 +45,8 @@ export async function runHeadlessAgent(
   const memory = readField(fields.memory, settings)
   let text = ''
   let error = ''
-  /** By whomever: the user may have opened its conversation, or quit the program. */
-  let wasStopped = false
   function hear(event: AgentEvent): void {
     if (event.type === 'error') error = event.message
-    if (event.type === 'aborted') wasStopped = true
     if (text.length >= MAX_TEXT) return
     if (event.type === 'text_delta') text += event.text
     if (event.type === 'message_end') text += '\n'
@@ -88,7 +85,8 @@ export async function runHeadlessAgent(
   await run.end
   limit.removeEventListener('abort', stop)
   stopHearing()
-  wasStopped ||= limit.aborted
+  // The user may also have opened its conversation and stopped it there, or have quit the program.
+  const wasStopped = limit.aborted || run.wasStopped
   const summary = oneLine(text) || error || (wasStopped ? 'run aborted' : '')
   return {
     ok: !wasStopped && error === '',

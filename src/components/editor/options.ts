@@ -4,7 +4,7 @@ import { fields as f } from '../../../shared/settings/fields.ts'
 import type { AppSettings } from '../../../shared/settings/settings.ts'
 
 /** Letters smaller than these can't be read for a day. */
-const SMALLEST = 14
+export const SMALLEST = 14
 
 /** What the editor is like, whatever the user has chosen. */
 export const FIXED_OPTIONS: editor.IStandaloneEditorConstructionOptions = {

@@ -14,7 +14,6 @@ import { RowActions } from './RowActions.tsx'
 import type { FileTreeState } from './useFileTree.ts'
 import { type Span, type TreeRow, windowed } from './windowed.ts'
 
-export const ROW_PX = 28
 const INDENT_PX = 14
 const INSET_PX = 8
 
@@ -41,7 +40,7 @@ function useTree(): FileTreeContextValue {
 export const FileTreeRows = ({ rows }: { rows: readonly TreeRow[] }) =>
   windowed(rows, useTree().seen).map((piece) =>
     'gap' in piece ? (
-      <div key={piece.at} role="presentation" style={{ blockSize: piece.gap * ROW_PX }} />
+      <div key={piece.at} role="presentation" style={{ blockSize: `calc(${piece.gap} * var(--row))` }} />
     ) : (
       <FileTreeNode key={piece.entry.path} row={piece} />
     ),
@@ -82,7 +81,7 @@ function FileTreeNode({ row }: { row: TreeRow }) {
 }
 
 const rowStyle = (depth: number) => ({
-  blockSize: ROW_PX,
+  blockSize: 'var(--row)',
   paddingInlineStart: INSET_PX + depth * INDENT_PX,
 })
 

@@ -4,7 +4,7 @@ import { useT, useText } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { Button } from '../ui/Button.tsx'
 import { FileTreeEmpty } from './FileTreeEmpty.tsx'
-import { FileTreeContext, FileTreeRows, ROW_PX } from './FileTreeNode.tsx'
+import { FileTreeContext, FileTreeRows } from './FileTreeNode.tsx'
 import type { FileTreeState } from './useFileTree.ts'
 import { layOut, rowAt, type Span } from './windowed.ts'
 
@@ -112,8 +112,10 @@ function useView(body: React.RefObject<HTMLDivElement | null>): Span {
     if (!element) return
     const look = () => {
       const { scrollTop, clientHeight } = element
-      const from = (Math.floor(scrollTop / ROW_PX / SPARE) - 1) * SPARE
-      const to = (Math.ceil((scrollTop + clientHeight) / ROW_PX / SPARE) + 1) * SPARE
+      // The density of the window decides; without any styles it is as good as another.
+      const row = Number.parseFloat(getComputedStyle(element).getPropertyValue('--row')) || 28
+      const from = (Math.floor(scrollTop / row / SPARE) - 1) * SPARE
+      const to = (Math.ceil((scrollTop + clientHeight) / row / SPARE) + 1) * SPARE
       setView((last) => (last[0] === from && last[1] === to ? last : [from, to]))
     }
     const sizes = new ResizeObserver(look)

@@ -3,6 +3,7 @@ import { fields as f } from '../../../shared/settings/fields.ts'
 import { useField } from '../../hooks/useField.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
+import { classes } from '../ui/classes.ts'
 import { Stamp } from '../ui/marks.tsx'
 
 /** How much the agent may do without asking. */
@@ -16,7 +17,7 @@ export function ModeCards() {
         <button
           key={mode}
           type="button"
-          className="mode-card"
+          className={classes('mode-card', mode === 'fullAccess' && 'is-careful')}
           aria-pressed={mode === chosen}
           onClick={() => choose(mode)}
         >

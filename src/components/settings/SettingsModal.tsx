@@ -38,7 +38,8 @@ function SettingsDialog() {
   })
   useWindowEvent('varova:open-settings', (asked) => {
     setQuery('')
-    const card = content.current?.querySelector(`[data-card="${CSS.escape(asked?.section ?? '')}"]`)
+    const cards = content.current?.querySelectorAll<HTMLElement>('[data-card]') ?? []
+    const card = [...cards].find(({ dataset }) => dataset.card === asked?.section)
     card?.scrollIntoView({ block: 'start' })
   })
 

@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { SettingsModal } from './SettingsModal.tsx'
+import { searchSettings } from './search/search.ts'
+import { SETTINGS_GROUPS } from './sections.tsx'
 
 const store = () => useAppStore.getState()
 const box = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Search settings…' })
@@ -80,4 +82,19 @@ test('"Undo" leads back to the own mix, and keeps what was set by hand since', (
   fireEvent.click(screen.getByRole('button', { name: 'Undo' }))
   expect(store().settings).toEqual({ ...before, agent: { ...before.agent, maxTurns: 9 } })
   expect(screen.queryByRole('button', { name: 'Undo' })).toBeNull()
+})
+
+test.each(['en', 'ar'])('every row is found by a word of its label, in %s', async (language) => {
+  act(() => store().updateSettings({ language }))
+  const lost: string[] = []
+  for (const group of SETTINGS_GROUPS) {
+    await group.page.load?.()
+    act(() => store().setSettings(true, group.id))
+    for (const { textContent: label } of document.querySelectorAll('.set-page .def-label')) {
+      const words = label.match(/[\p{L}\p{M}]{3,}/gu) ?? [label]
+      const leads = words.some((word) => searchSettings(word).some(({ section }) => section === group.id))
+      if (!leads) lost.push(`${group.id}: ${label}`)
+    }
+  }
+  expect(lost).toEqual([])
 })

@@ -21,6 +21,19 @@ export const HEADS = {
   general: own('general'),
   appearance: own('appearance'),
   notifications: own('notifications'),
+  agent: own('agent'),
+  memory: numbered('02', 'settings.nav.memory', {
+    en: 'Skills earn trust through verified runs; memory carries what the agent learned between them.',
+    ar: 'المهارات تكتسب الثقة بالتشغيلات الموثّقة، والذاكرة تحمل ما تعلّمه الوكيل بينها.',
+  }),
+  mcp: numbered('04', 'settings.nav.mcp', {
+    en: 'Model Context Protocol servers plug external tools into the agent — status and safety live here.',
+    ar: 'خوادم بروتوكول سياق النماذج تضيف أدوات خارجية للوكيل — الحالة والأمان هنا.',
+  }),
+  plugins: numbered('05', 'set.group.plugins', {
+    en: 'Capability packs: MCP servers, slash commands and skills bundled as one installable JSON.',
+    ar: 'حزم قدرات: خوادم MCP وأوامر مائلة ومهارات في ملف JSON واحد قابل للتثبيت.',
+  }),
   models: numbered('03', 'settings.nav.models', 'settings.models.desc'),
   providers: numbered('04', 'settings.nav.providers', {
     en: 'Connect providers with your own API keys — the active model lives in 03 — Models.',

@@ -27,7 +27,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Text } from '../../i18n/dictionary.ts'
-import type { LazySurface } from '../ui/lazySurface.tsx'
+import { type LazySurface, lazySurface } from '../ui/lazySurface.tsx'
 import { AppearanceSettings } from './pages/AppearanceSettings.tsx'
 import { EditorSettings } from './pages/EditorSettings.tsx'
 import { GeneralSettings } from './pages/GeneralSettings.tsx'
@@ -90,6 +90,7 @@ const SECTIONS: readonly Section[] = [
     id: 'agent',
     icon: Bot,
     description: 'set.group.agent.desc',
+    page: lazySurface(async () => (await import('./pages/agent/AgentSettings.tsx')).AgentSettings),
   },
   {
     id: 'privacy',
@@ -106,6 +107,7 @@ const SECTIONS: readonly Section[] = [
       en: 'Agent skills, memory scope and trust rules.',
       ar: 'مهارات الوكيل ونطاق الذاكرة وقواعد الثقة.',
     },
+    page: lazySurface(async () => (await import('./pages/MemorySkillsSettings.tsx')).MemorySkillsSettings),
   },
   {
     id: 'models',
@@ -129,11 +131,13 @@ const SECTIONS: readonly Section[] = [
       en: 'Model Context Protocol servers and their tools.',
       ar: 'خوادم Model Context Protocol وأدواتها.',
     },
+    page: lazySurface(async () => (await import('./pages/mcp/McpSettings.tsx')).McpSettings),
   },
   {
     id: 'plugins',
     icon: Blocks,
     description: { en: 'Install and manage capability plugins.', ar: 'تثبيت إضافات القدرات وإدارتها.' },
+    page: lazySurface(async () => (await import('./pages/PluginsSettings.tsx')).PluginsSettings),
   },
   {
     id: 'apiServer',

@@ -24,6 +24,7 @@ const SURFACES: Surfaces = {
     chat: () => <textarea aria-label="composer" />,
     preview: () => <p>the preview</p>,
     palette: Nothing,
+    sidebar: Nothing,
   },
 }
 

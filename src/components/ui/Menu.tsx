@@ -26,8 +26,9 @@ export function Menu({ label, button, className, children }: MenuProps) {
           aria-label={label}
           className={classes('float menu', className)}
           onKeyDown={(event) => moveByArrow(event)}
-          // Every item closes the menu, before it does its own work: a dialog then gives the focus back to the button.
-          onClickCapture={({ target }) => target instanceof Element && target.closest('button') && close()}
+          // Every item closes the menu. What it has opened is drawn afterwards, and will give the focus back to the button.
+          // Closed on the way down, the menu would be gone before a real click came to the item.
+          onClick={({ target }) => target instanceof Element && target.closest('button') && close()}
         >
           {children}
         </div>

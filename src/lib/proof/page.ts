@@ -75,7 +75,7 @@ export function proofPageHtml(data: ProofPageData, language: string): string {
 </head>
 <body>
 <main>
-<header><h1 dir="auto">${escapeHtml(title)}</h1><p>${meta.filter(Boolean).join(' · ')}</p></header>
+<header><h1><bdi>${escapeHtml(title)}</bdi></h1><p>${meta.filter(Boolean).join(' · ')}</p></header>
 <div class="stats">${STATS.map((stat) => `<div><b>${stats[stat]}</b><span>${text[stat]}</span></div>`).join('')}</div>
 ${sections.filter(Boolean).join('\n')}
 <footer>${text.footer}</footer>

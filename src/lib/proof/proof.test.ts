@@ -71,7 +71,7 @@ test('the page shows what it is given as text', () => {
     'ar',
   )
   expect(page).toMatch(/^<!doctype html>\n<html lang="ar" dir="rtl">/)
-  expect(page).toContain('<h1 dir="auto">&lt;b&gt;x&lt;/b&gt;</h1>')
+  expect(page).toContain('<h1><bdi>&lt;b&gt;x&lt;/b&gt;</bdi></h1>')
   expect(page).toContain('one<br>&lt;script&gt;')
   expect(page).toContain('a &amp; b')
   expect(page).not.toMatch(/<script|<i>\.ts|undefined|null/)

@@ -18,7 +18,7 @@ export type ViewName =
   | 'search'
   | 'editor'
 
-export type PanelName = 'chat' | 'files' | 'preview' | 'terminal'
+export type PanelName = 'chat' | 'files' | 'preview' | 'sidebar' | 'terminal'
 
 /** What lies over the window while the store says so. */
 export type DialogName =

@@ -63,10 +63,10 @@ export function ArtifactsPanel() {
         )}
         {filesTouched.length > 0 && (
           <Panel no="03" title={t('artifacts.files')}>
-            <ul className="proof-files" dir="ltr">
+            <ul className="proof-files">
               {filesTouched.slice(0, SHOWN_FILES).map((path) => (
                 <li key={path} title={path}>
-                  {path}
+                  <bdi dir="ltr">{path}</bdi>
                 </li>
               ))}
             </ul>

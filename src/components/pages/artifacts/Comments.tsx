@@ -4,6 +4,7 @@ import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { TextInput } from '../../ui/inputs.tsx'
+import { SectionTitle } from '../../ui/marks.tsx'
 
 /** What the user has to say about the work. The next message takes it along. */
 export function Comments() {
@@ -23,7 +24,7 @@ export function Comments() {
         setTyped('')
       }}
     >
-      <h3 className="sec-tt">{t('artifacts.commentTitle')}</h3>
+      <SectionTitle title={t('artifacts.commentTitle')} />
       {comments.length > 0 && (
         <ol className="proof-comments">
           {comments.map((comment, at) => (

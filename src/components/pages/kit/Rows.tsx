@@ -8,6 +8,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { fields as f } from '../../../../shared/settings/fields.ts'
+import { useField } from '../../../hooks/useField.ts'
 
 export interface RowLayout<T> {
   idOf: (item: T) => string
@@ -27,6 +29,8 @@ interface RowsProps<T> extends RowLayout<T> {
 }
 
 const HEAD_HEIGHT = 40
+/** What a row, but no card, loses in the compact density: as much as `--row` does. */
+const COMPACT_LESS = 4
 /** Rows that are drawn beyond both ends of what is in view. */
 const SPARE = 8
 /** Before anybody knows how high the page is. */
@@ -44,7 +48,9 @@ interface Line<T> {
 
 /** A list of which only the rows in view are in the document, however many there are. */
 export function Rows<T>({ items, label, children, ...layout }: RowsProps<T>) {
-  const { idOf, height, headOf, cardWidth } = layout
+  const { idOf, headOf, cardWidth } = layout
+  const [density] = useField(f.density)
+  const height = layout.height - (density === 'compact' && !cardWidth ? COMPACT_LESS : 0)
   const list = useRef<HTMLUListElement>(null)
   const view = useView(list, height)
   const [focused, setFocused] = useState<string | null>(null)

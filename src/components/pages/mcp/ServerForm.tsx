@@ -1,6 +1,8 @@
 import { Save, X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useT, useText } from '../../../hooks/useT.ts'
+import type { Text } from '../../../i18n/dictionary.ts'
+import { isolated } from '../../../i18n/translator.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { configFromForm, MCP_TRANSPORTS, type McpServerForm, serverFault } from '../../../lib/mcp/form.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -11,6 +13,10 @@ import { Spinner } from '../../ui/Spinner.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { DocsLink } from './add/DocsLink.tsx'
 import { EnvRows } from './add/EnvRows.tsx'
+import { FIELDS } from './add/texts.ts'
+
+/** Stands for the open folder. In an Arabic sentence its signs would fall apart. */
+const WORKSPACE = /\$\{workspace\}/
 
 interface ServerFormProps {
   initial: McpServerForm
@@ -48,8 +54,8 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
   }
 
   /** A field for what is code in any language. */
-  const codeField = (member: 'command' | 'args' | 'cwd' | 'url', label: string) => (
-    <Field label={t(label)}>
+  const codeField = (member: 'command' | 'args' | 'cwd' | 'url', label: Text) => (
+    <Field label={text(label).replace(WORKSPACE, isolated)}>
       <TextInput
         dir="ltr"
         className="mono"
@@ -73,7 +79,7 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
       </header>
       {form.fromPreset && form.envRows.length > 0 && <p className="mcp-todo">{t('mcp.envHint')}</p>}
       <div className="mcp-form-pair">
-        <Field label={t('settings.mcp.name')}>
+        <Field label={text(FIELDS.name)}>
           <TextInput
             autoFocus
             dir={form.name ? 'auto' : undefined}
@@ -96,8 +102,8 @@ export function ServerForm({ initial, onSaved, onCancel }: ServerFormProps) {
       </div>
       {form.transport === 'stdio' ? (
         <>
-          {codeField('command', 'settings.mcp.command')}
-          {codeField('args', 'settings.mcp.args')}
+          {codeField('command', FIELDS.command)}
+          {codeField('args', FIELDS.args)}
           {codeField('cwd', 'mcp.cwdPlaceholder')}
         </>
       ) : (

@@ -71,18 +71,18 @@ function AutopsyFindingCard({ finding }: { finding: AutopsyFinding }) {
           </Stamp>
         )}
       </div>
-      <div className="finding-score">
+      <div className="finding-facts">
         <ProgressBar label={text(TEXTS.confidence)} percent={percent} />
         <b>{confidence === null ? text(TEXTS.noScore) : digits(`${percent}%`)}</b>
         <bdi dir="ltr">{confidenceBasis}</bdi>
-      </div>
-      <div className="finding-why">
-        {why.map((code) => (
-          <Stamp key={code} title={code}>
-            {text(WHY_LABELS[code])}
-          </Stamp>
-        ))}
-        <Stamp dir="ltr">×{digits(sightings)}</Stamp>
+        <span className="finding-why">
+          {why.map((code) => (
+            <Stamp key={code} title={code}>
+              {text(WHY_LABELS[code])}
+            </Stamp>
+          ))}
+          <Stamp dir="ltr">×{digits(sightings)}</Stamp>
+        </span>
       </div>
       {evidence.length > 0 && (
         <ul className="finding-evidence">

@@ -9,6 +9,7 @@ import { ActionRow, ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/
 import { Sample } from '../kit/Sample.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 import { LanguageRow } from '../LanguageRow.tsx'
+import { ShownSize } from '../ShownSize.tsx'
 import { ThemeCards } from '../ThemeCards.tsx'
 
 const APPEARANCE_DEFAULTS = {
@@ -19,6 +20,11 @@ const APPEARANCE_DEFAULTS = {
   chatWidth: 'cozy',
   motionSpeed: 1,
   specularEdges: true,
+}
+
+const GLASS_HINT = {
+  en: 'How much of the page shines through behind dialogs',
+  ar: 'مقدار ما يظهر من الصفحة خلف النوافذ',
 }
 
 export function AppearanceSettings() {
@@ -45,12 +51,13 @@ export function AppearanceSettings() {
       <SettingCard title="settings.appearance.glassGroup">
         <ThemeCards follow="settings.theme.follow" picture="window" />
         <SettingNote>{t('settings.appearance.theme.hint')}</SettingNote>
-        <ChoiceRow of={f.glass} k="settings.appearance.glass" />
+        <ChoiceRow of={f.glass} k="settings.appearance.glass" hint={GLASS_HINT} />
         <SwitchRow of={f.ambientGlow} k="settings.appearance.ambient" />
         <SwitchRow of={f.specularEdges} k="set.appear.specular" hint="set.appear.specularHint.v1131" />
       </SettingCard>
       <SettingCard title="settings.appearance.typography">
         <SliderRow of={f.fontSize} k="settings.fontSize" unit="px" />
+        <ShownSize of={codeSize} />
         <Sample size={codeSize}>
           <b>const</b> <i>agent</i> = <em>createAgent</em>({'{ model, mode }'})
         </Sample>

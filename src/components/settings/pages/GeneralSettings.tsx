@@ -1,6 +1,8 @@
+import { Compass } from 'lucide-react'
 import { fields as f } from '../../../../shared/settings/fields.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
+import { useAppStore } from '../../../store/appStore.ts'
+import { ActionRow, ChoiceRow, SettingCard, SliderRow, SwitchRow } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 import { LanguageRow } from '../LanguageRow.tsx'
 import { ModeCards } from '../ModeCards.tsx'
@@ -9,6 +11,12 @@ import { ThemeCards } from '../ThemeCards.tsx'
 
 export function GeneralSettings() {
   const t = useT()
+  const showTour = () => {
+    const { updateSettings, notify, setSettings } = useAppStore.getState()
+    updateSettings({ onboardingDone: false })
+    notify(t('settings.general.onboarding.armed'))
+    setSettings(false)
+  }
   return (
     <SettingsSection id="general">
       <SettingCard>
@@ -29,6 +37,14 @@ export function GeneralSettings() {
       <SettingCard title="settings.mode">
         <ModeCards />
         <SwitchRow of={f.checkpoints} k="settings.checkpoints" />
+      </SettingCard>
+      <SettingCard>
+        <ActionRow
+          k="settings.general.onboarding"
+          icon={<Compass size={14} aria-hidden />}
+          action="settings.general.onboarding.run"
+          onClick={showTour}
+        />
       </SettingCard>
       <SettingCard title="settings.general.recent">
         <RecentPaths />

@@ -35,6 +35,7 @@ export function TerminalSettings() {
           k="settings.terminal.guard.label"
           hint="settings.terminal.guard.hint"
           labels={{ on: 'security.mode.on', 'warn-only': 'security.mode.warnOnly', off: 'security.mode.off' }}
+          careful={['off']}
         />
         <SettingNote>{t(GUARD_NOTES[guard])}</SettingNote>
       </SettingCard>

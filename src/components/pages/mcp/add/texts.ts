@@ -1,6 +1,13 @@
 import type { Bilingual } from '../../../../../shared/run/vocabulary.ts'
 
 export const CATEGORIES: Bilingual = { en: 'Categories', ar: 'الفئات' }
+/** Fields of the form. */
+export const FIELDS = {
+  name: { en: 'Name', ar: 'الاسم' },
+  command: { en: 'Command', ar: 'الأمر' },
+  args: { en: 'Arguments (space-separated)', ar: 'الوسائط (تفصلها مسافات)' },
+} satisfies Record<string, Bilingual>
+
 export const VALUE: Bilingual = { en: 'value', ar: 'القيمة' }
 export const RELOAD: Bilingual = { en: 'Load the log again', ar: 'إعادة تحميل السجل' }
 

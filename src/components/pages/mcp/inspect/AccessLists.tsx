@@ -21,7 +21,8 @@ export function AccessLists({ server }: { server: MCPServerConfig }) {
           <span className="micro-label">{t(`mcp.${name}`)}</span>
           <input
             className="input"
-            dir="ltr"
+            // Empty, it goes the way of the page, with its placeholder.
+            dir={shown[name] ? 'ltr' : undefined}
             spellCheck={false}
             autoComplete="off"
             placeholder={t(`mcp.${name}Placeholder`)}
