@@ -39,8 +39,8 @@ test('look', async () => {
       }
       for (const [name, settings] of looks) {
         await startWith(page, { recentPaths: [folder], ...settings })
-        await show('library', `library-${filled ? 'full' : 'empty'}-${name}`, `document.querySelector('${filled ? '.library-card' : '.library-shelf'}')`)
-        if (filled) await show('wiki', `wiki-${name}`, `document.querySelector('.wiki')`)
+        await show('library', `library-${filled ? 'full' : 'empty'}-${name}`, `document.querySelector('${filled ? '.library-card' : '.library-shelf'}') !== null`)
+        if (filled) await show('wiki', `wiki-${name}`, `document.querySelector('.wiki') !== null`)
       }
     }
     await page.click('.wiki article a[title]')

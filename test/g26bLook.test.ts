@@ -21,10 +21,10 @@ test('look', async () => {
       await wait(400)
       await page.screenshot(`/tmp/g26b-${language}-general.png`)
       const ids = await page.evaluate<number>(`document.querySelectorAll('.section-list > button').length`)
-      for (let i = 0; i < 7; i++) {
+      for (let i = 0; i < ids; i++) {
         await page.evaluate(`document.querySelectorAll('.section-list > button')[${i}].click()`)
         await wait(150)
-        out.push(await page.evaluate(`(() => { if (${i} === 6) document.querySelector('.set-lede').textContent = 'VAVEDI is new — YOU see what we cannot. Report problems, tell us what to improve, and suggest the features you need. We read every single submission and improve the app because of it.'; const top = document.querySelector('.modal').getBoundingClientRect().top; const head = document.querySelector('.set-head'); const next = head?.nextElementSibling; const list = document.querySelector('.section-list'); return [document.querySelector('.set-head h2')?.textContent, next && Math.round(next.getBoundingClientRect().top - top), list.scrollHeight - list.clientHeight, list.clientHeight].join(' ') })()`))
+        out.push(await page.evaluate(`(() => { if (${i} === 99) document.querySelector('.set-lede').textContent = 'VAVEDI is new — YOU see what we cannot. Report problems, tell us what to improve, and suggest the features you need. We read every single submission and improve the app because of it.'; const top = document.querySelector('.modal').getBoundingClientRect().top; const head = document.querySelector('.set-head'); const next = head?.nextElementSibling; const list = document.querySelector('.section-list'); return [document.querySelector('.set-head h2')?.textContent, next && Math.round(next.getBoundingClientRect().top - top), list.scrollHeight - list.clientHeight, list.clientHeight].join(' ') })()`))
       }
       await page.screenshot(`/tmp/g26b-${language}-head.png`)
       await page.click('.settings-title input')

@@ -1,4 +1,5 @@
 import { Cpu, type LucideIcon, ShieldCheck, Timer, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
 import { useModelPicker, useSurfaces, useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { shortProviderLabel } from '../../lib/format/provider.ts'
@@ -16,7 +17,8 @@ export function Glance() {
   const pickModel = useModelPicker()
   const { model, permissionMode, mcpServers } = useAppStore((s) => s.settings)
   const jobs = useAppStore((s) => s.scheduledJobs)
-  const { setSettings, setScheduled } = useAppStore.getState()
+  const { loadJobs, setSettings, setScheduled } = useAppStore.getState()
+  useEffect(() => void loadJobs(), [loadJobs])
   return (
     <div className="aurora-panel tiles">
       <MetricTile

@@ -164,7 +164,7 @@ function Counts({ of: { health }, facts }: Pick<HeadProps, 'of' | 'facts'>) {
   const { tools, resources, prompts, latencyMs, healthKey } = facts
   return (
     <p className="mcp-counts">
-      <span>{t('mcp.tools', null, { n: digits(tools) })}</span>
+      <span>{t('mcp.tools', null, { n: digits(tools ?? '—') })}</span>
       <span title={t('mcp.resources')}>
         <Package size={12} aria-label={t('mcp.resources')} />
         {digits(resources ?? '—')}

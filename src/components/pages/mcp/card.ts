@@ -22,7 +22,7 @@ export interface ServerFacts {
   isReachable: boolean
   /** It was connected, and has stopped answering. */
   isLost: boolean
-  tools: number
+  tools: number | null
   resources: number | null
   prompts: number | null
   latencyMs: number | undefined
@@ -42,7 +42,8 @@ export function serverFacts({ server, status, health, isHeldBack }: ServerSource
     isQuarantined: isHeldBack || health?.status === 'quarantined',
     isReachable: state === 'connected' || isUp,
     isLost: state === 'connected' && health?.status === 'down',
-    tools: (isUp ? health.toolCount : status?.toolCount) ?? 0,
+    // A server that somebody else has connected is up before its tools are counted.
+    tools: (isUp && health.toolCount) || (status?.toolCount ?? null),
     resources: status?.resourceCount ?? null,
     prompts: status?.promptCount ?? null,
     latencyMs: status?.latencyMs ?? health?.latencyMs,
@@ -79,5 +80,5 @@ export interface Totals {
 export const totalsOf = (servers: readonly ServerFacts[]): Totals => ({
   servers: servers.length,
   connected: servers.filter(({ isReachable }) => isReachable).length,
-  tools: servers.reduce((sum, { tools }) => sum + tools, 0),
+  tools: servers.reduce((sum, { tools }) => sum + (tools ?? 0), 0),
 })

@@ -23,7 +23,7 @@ test('the reset of the agent drops whatever else was set for it', () => {
     agent: { allowModelFailover: false, autoMemory: false, networkAllowlist: ['a.org'] },
   })
   render(<AgentSettings />)
-  fireEvent.click(button('Reset'))
+  fireEvent.click(button('Reset to defaults'))
   expect(store().settings.agent).not.toHaveProperty('networkAllowlist')
   expect(store().settings.agent).not.toHaveProperty('autoMemory')
   expect(store().settings.agent).toMatchObject({ maxTurns: 40, taskBudgetUsd: 2 })

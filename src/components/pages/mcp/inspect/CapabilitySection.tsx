@@ -38,7 +38,7 @@ export function CapabilitySection({ server, status, health, facts, decisions }: 
 
   return (
     <div className="mcp-inspect">
-      <ToolList serverId={id} count={facts.tools} tools={tools} decisions={decisions} />
+      <ToolList serverId={id} count={facts.tools ?? 0} tools={tools} decisions={decisions} />
       {offers.error !== null && <LoadFailure error={offers.error} onRefresh={offers.reload} />}
       {offers.data ? (
         <div className="mcp-offers">
