@@ -1,4 +1,5 @@
-// Holds ARCHITECTURE.md true: an import goes down, never up, and every path that the page names is there.
+// Holds ARCHITECTURE.md true: an import goes down, never up, every path that the page names is there, and every setting
+// has somebody who reads it.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { parseSync } from 'vite'
@@ -82,13 +83,16 @@ const PAGE = [
 /** The ways a run is started know nothing of each other; only what they share is open to them. */
 const ENTRIES = /^main\/entries\/(?!outsideRuns)[^/]+/
 
+/** Stored, and without a reader on purpose: the taint gates always hold, and the others are for the settings alone. */
+const UNREAD = new Set(['taintAware', 'sidebarWidth', 'lastModelWarning'])
+
 const problems = ['shared', 'main', 'src'].flatMap(sources).flatMap((file) =>
   importsOf(file).flatMap((target) => {
     const fault = faultOf(file, target)
     return fault ? [`${file} imports ${target}: ${fault}`] : []
   }),
 )
-problems.push(...missingPaths())
+problems.push(...missingPaths(), ...unreadSettings())
 for (const problem of problems) process.stdout.write(`${problem}\n`)
 process.exit(problems.length === 0 ? 0 : 1)
 
@@ -101,6 +105,26 @@ function missingPaths() {
   return [...new Set([...named].map(([, path = '']) => path))]
     .filter((path) => path.includes('/') && !homes.some((home) => existsSync(join(home, path))))
     .map((path) => `ARCHITECTURE.md names ${path}, which is not there`)
+}
+
+/** A switch that nobody reads lies to the user. What speaks of a setting, by either of its names, counts as a reader. */
+function unreadSettings() {
+  const readers = ['main', 'src']
+    .flatMap(sources)
+    .filter((file) => !file.startsWith('src/components/settings/') && file !== 'src/store/safetyPresets.ts')
+  const words = new Set(readers.flatMap((file) => readFileSync(file, 'utf8').match(/\w+/g) ?? []))
+
+  const [record = ''] = readFileSync('shared/settings/settings.ts', 'utf8').split(
+    'export const DEFAULT_SETTINGS',
+  )
+  const members = [...record.matchAll(/\b(\w+)\??: /g)].map(([, member = '']) => member)
+  const table = readFileSync('shared/settings/fields.ts', 'utf8')
+  const fields = [...table.matchAll(/\b(\w+): field\(\s*'(?:\w+\.)?(\w+)'/g)]
+  const isRead = (/** @type {string} */ member) =>
+    words.has(member) || fields.some(([, name = '', of]) => of === member && words.has(name))
+  return [...new Set([...members, ...fields.map(([, , member = '']) => member)])]
+    .filter((member) => !UNREAD.has(member) && !isRead(member))
+    .map((member) => `shared/settings/ has "${member}", which nobody reads`)
 }
 
 /** @param {string} file @param {string} target */

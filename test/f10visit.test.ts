@@ -25,7 +25,7 @@ test('look', async () => {
       await page.click(`[data-testid="rail-more-${view}"]`)
       await page.until(ready)
       for (const width of [1100, 400]) {
-        await page.session.send('Emulation.setDeviceMetricsOverride', { width: width === 1100 ? 1500 : 400, height: 1000, deviceScaleFactor: 1, mobile: false })
+        await page.session.send('Emulation.setDeviceMetricsOverride', { width: width === 1100 ? 1500 : 730, height: 1000, deviceScaleFactor: 1, mobile: false })
         await new Promise((r) => setTimeout(r, 1600))
         await page.screenshot(`/tmp/f10/${name}-${width}.png`)
       }

@@ -9,39 +9,21 @@ test('look', async () => {
   try {
     const folder = join(home, 'project')
     mkdirSync(folder)
-    const size = (width: number, height: number) =>
-      page.session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
     const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
-    const out: unknown[] = []
-    await size(1480, 920)
-    for (const [language, theme] of [['en', 'obsidian'], ['ar', 'light']]) {
-      await startWith(page, { recentPaths: [folder], language, theme })
-      await page.click('.topbar [aria-label="Settings"], .topbar [aria-label="الإعدادات"]')
-      await page.until(`!!document.querySelector('.posture')`)
-      await wait(400)
-      await page.screenshot(`/tmp/g26b-${language}-general.png`)
-      const ids = await page.evaluate<number>(`document.querySelectorAll('.section-list > button').length`)
-      for (let i = 0; i < ids; i++) {
-        await page.evaluate(`document.querySelectorAll('.section-list > button')[${i}].click()`)
-        await wait(150)
-        out.push(await page.evaluate(`(() => { if (${i} === 99) document.querySelector('.set-lede').textContent = 'VAVEDI is new — YOU see what we cannot. Report problems, tell us what to improve, and suggest the features you need. We read every single submission and improve the app because of it.'; const top = document.querySelector('.modal').getBoundingClientRect().top; const head = document.querySelector('.set-head'); const next = head?.nextElementSibling; const list = document.querySelector('.section-list'); return [document.querySelector('.set-head h2')?.textContent, next && Math.round(next.getBoundingClientRect().top - top), list.scrollHeight - list.clientHeight, list.clientHeight].join(' ') })()`))
-      }
-      await page.screenshot(`/tmp/g26b-${language}-head.png`)
-      await page.click('.settings-title input')
-      await page.type(language === 'en' ? 'font' : 'خط')
-      await wait(200)
-      await page.screenshot(`/tmp/g26b-${language}-search.png`)
-      await page.press('Escape')
-      await page.evaluate(`document.querySelectorAll('.posture [role=radio]')[0].click()`)
-      await page.evaluate(`document.querySelectorAll('.posture [role=radio]')[2].focus()`)
-      await wait(300)
-      await page.screenshot(`/tmp/g26b-${language}-posture.png`)
-      await size(700, 920)
-      await wait(300)
-      await page.screenshot(`/tmp/g26b-${language}-narrow.png`)
-      await size(1480, 920)
-    }
-    console.log(out.join('\n'))
+    await page.session.send('Emulation.setDeviceMetricsOverride', { width: 1480, height: 920, deviceScaleFactor: 1, mobile: false })
+    await startWith(page, { recentPaths: [folder] })
+    const title = () => page.evaluate(`document.querySelector('.set-head h2')?.textContent`)
+    const ask = (section: string) => page.evaluate(`void dispatchEvent(new CustomEvent('varova:open-settings', { detail: { section: '${section}' } }))`)
+    await ask('agent'); await wait(900); console.log('agent:', await title())
+    await ask('nope'); await wait(300); console.log('nope:', await title())
+    await page.evaluate(`void (document.querySelectorAll('.set-page .set-card')[4].dataset.card = 'general')`)
+    await ask('general'); await wait(300); console.log('scrolled:', await page.evaluate(`document.querySelector('.settings-scroll').scrollTop`))
+    await page.press('Escape'); await wait(200)
+    await page.press('Control+,'); await wait(400)
+    console.log('focus:', await page.evaluate(`document.activeElement.getAttribute('aria-label')`))
+    await page.type('budget'); await page.press('Enter'); await wait(400); console.log('budget:', await title())
+    console.log(await page.evaluate(`[...document.querySelectorAll('.def-label')].map((e) => e.textContent + ' ' + Math.round(e.getBoundingClientRect().top)).slice(0, 4).join('; ')`))
+    await page.screenshot('/tmp/g26b-agent.png')
   } finally {
     await program.end()
   }

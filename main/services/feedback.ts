@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/base/isRecord.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
@@ -15,6 +15,19 @@ const MAX_STORED = 200
 
 /** What the user says about the program stays on this machine until they send it themselves. */
 export const feedbackPath = (): string => join(platform().paths.userData(), 'feedback')
+
+/** Shows that folder in the desktop's file manager. */
+export async function openFeedbackFolder(): Promise<Reply<{ path: string }>> {
+  const path = feedbackPath()
+  try {
+    // Before the first entry there is none.
+    mkdirSync(path, { recursive: true })
+    const opened = await platform().openPath(path)
+    return opened.ok ? { ok: true, path } : opened
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
 
 /** Keeps what the page sent, without the secrets in it. The oldest entries make room. */
 export function saveFeedback(request: unknown, now = Date.now()): Reply<{ entry: FeedbackEntry }> {

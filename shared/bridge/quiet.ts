@@ -1,6 +1,6 @@
 import type { EffortDescriptor } from '../models/effort.ts'
 import type { ProviderId } from '../models/providers.ts'
-import { push, request } from './member.ts'
+import { push, type Reply, request } from './member.ts'
 
 /**
  * Members that `Object.keys` doesn't show: callers know the bridge by the number of its members, and these came later.
@@ -10,6 +10,7 @@ export const QUIET = {
   queueRemove: request<(sessionId: string, text: string) => boolean>('plm:queue:remove'),
   isFile: request<(path: string) => boolean>('plm:fs:isFile'),
   revealFile: request<(path: string) => boolean>('plm:fs:reveal'),
+  feedbackOpenFolder: request<() => Reply<{ path: string }>>('plm:feedback:openFolder'),
   effortLevels: request<(provider: ProviderId, model: string) => EffortDescriptor>('plm:model:effort'),
 }
 

@@ -34,6 +34,12 @@ export const PREVIEW_DEFAULTS = {
 }
 const preview = { defaults: PREVIEW_DEFAULTS }
 
+/** How much the log is told, beginning with the most. */
+const logLevel = {
+  ...oneOf('info', 'debug', 'warn', 'error'),
+  options: ['debug', 'info', 'warn', 'error'] as const,
+}
+
 /** Where commands are to run. A profile that nobody knows runs nowhere, so its name stays as it is stored. */
 export interface Isolation {
   profile: string
@@ -183,4 +189,7 @@ export const fields = {
   terminalFontSize: field('terminalFontSize', within(10, 18, { missing: 12 })),
   shell: field('terminal.shell', oneOf('default', 'powershell', 'pwsh', 'cmd', 'bash', 'wsl')),
   scrollback: field('terminal.scrollback', within(1000, 50_000, { step: 500, missing: 1000 })),
+
+  autoCheck: field('updates.autoCheck', unlessFalse),
+  logLevel: field('logs.level', logLevel),
 }

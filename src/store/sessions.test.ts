@@ -120,6 +120,26 @@ test('a deleted conversation does not come back', async () => {
   expect(store().sessions.map(({ id }) => id)).toEqual(['b'])
 })
 
+test('after all conversations are deleted, the next message leaves one', async () => {
+  vi.useFakeTimers()
+  fakeBridge.answer({
+    secClearSessions() {
+      const removed = disk.size
+      disk.clear()
+      return { ok: true, removed }
+    },
+  })
+  await store().openSession('a')
+  store().appendReplyRow('more')
+  expect(await store().clearSessions()).toEqual({ ok: true, removed: 2 })
+  await vi.runAllTimersAsync()
+  expect(disk.size).toBe(0)
+  store().appendReplyRow('new')
+  await vi.runAllTimersAsync()
+  expect(store().sessions).toHaveLength(1)
+  expect(disk.size).toBe(1)
+})
+
 test('an old record that knows only its totals shows them', async () => {
   disk.set('old', conversation('old', { totalTokens: 12_000, totalCostUsd: 0.04 }))
   await store().openSession('old')

@@ -1,3 +1,4 @@
+import type { Bridge } from '../../shared/bridge/index.ts'
 import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { isolated } from '../i18n/translator.ts'
 import { formatRunError } from '../lib/errors.ts'
@@ -26,6 +27,8 @@ export interface SessionActions {
   /** Saves it at once if it has changed since it was last saved. */
   saveSessionNow(): Promise<void>
   deleteSession(id: string): Promise<void>
+  /** Deletes all of them. The answer of the main half, or null when there is none. */
+  clearSessions(): Promise<Awaited<ReturnType<Bridge['secClearSessions']>> | null>
   /** A run that this window has not started has begun or ended in a conversation. */
   sessionChanged(id: string): Promise<void>
   /** Renames the open conversation. */
@@ -51,8 +54,8 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
   let saved: { session: SessionRecord; atWork: boolean } | null = null
   /** Conversations that were left before the disk had taken them, by their ids. */
   const unsaved = new Map<string, SessionRecord>()
-  /** Being deleted: it must not be written again. */
-  let deleting: string | null = null
+  /** Whether a conversation is being deleted: it must not be written again. */
+  let isDeleting = (_id: string): boolean => false
   /** Grows with every change of conversation, so that a slow answer does not undo a later choice. */
   let switches = 0
 
@@ -170,9 +173,9 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     async saveSessionNow() {
       clearTimeout(timer)
       timer = undefined
-      for (const record of unsaved.values()) void write(record)
+      for (const record of unsaved.values()) if (!isDeleting(record.id)) void write(record)
       const { session, todos, running: atWork } = get()
-      if (!session || session.id === deleting || session.messages.length === 0) return
+      if (!session || isDeleting(session.id) || session.messages.length === 0) return
       if (session === saved?.session && atWork === saved.atWork) return
       const record = recordOf(session, todos, atWork)
       const before = saved
@@ -195,7 +198,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
 
     async deleteSession(id) {
       flushStream()
-      deleting = id
+      isDeleting = (one) => one === id
       try {
         await ask('deleteSession', id)
         unsaved.delete(id)
@@ -203,7 +206,24 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
         else await listSessions()
         forgetDraft(id)
       } finally {
-        deleting = null
+        isDeleting = () => false
+      }
+    },
+
+    async clearSessions() {
+      flushStream()
+      isDeleting = () => true
+      try {
+        const answer = await bridgeCall('secClearSessions')
+        if (answer?.ok) {
+          const gone = [...get().sessions.map(({ id }) => id), ...unsaved.keys()]
+          unsaved.clear()
+          await get().newSession()
+          gone.forEach(forgetDraft)
+        } else await listSessions()
+        return answer
+      } finally {
+        isDeleting = () => false
       }
     },
 

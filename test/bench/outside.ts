@@ -7,7 +7,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { freePort } from '../../main/agent/code/debug/adapters.ts'
 import { apiServerHandlers, stopApiServer } from '../../main/entries/api/server.ts'
-import { watchRuns } from '../../main/entries/outsideRuns/liveRuns.ts'
 import { startOutsideRun } from '../../main/entries/outsideRuns/start.ts'
 import { phonePage } from '../../main/entries/remote/phone/page.ts'
 import { tick } from '../../main/entries/schedule/fire.ts'
@@ -22,22 +21,21 @@ import { turn } from '../support/modelServer/turn.ts'
 const REQUESTS = 50
 const ROUNDS = 5
 const FOLLOWERS = 10
-const WORDS = 20_000
+/** They come several times as fast as any model speaks. */
+const WORDS = 1000
 
 /** What scripts, jobs and the phone cost the program. */
 export default async function outside() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-outside-'))
   process.env.VAVEDI_TEST_USERDATA = folder
   const model = await spawnModelServer(
-    Array.from({ length: 2 * ROUNDS + 1 }, () => [
-      turn.tool('run_command', { command: 'sleep 0.5' }),
-      turn.text(Array<string>(WORDS).fill('word ')),
-    ]).flat(),
+    Array.from({ length: 2 * ROUNDS + 1 }, () =>
+      turn.text(Array<string>(WORDS).fill('word '), { delayMs: 1 }),
+    ),
   )
   try {
     saveSettings({
       ...DEFAULT_SETTINGS,
-      permissionMode: 'fullAccess',
       recentPaths: [folder],
       providers: { custom: { baseUrl: model.url } },
       model: { provider: 'custom', model: 'scripted-model' },
@@ -108,22 +106,14 @@ async function followed(api: ApiServerStatus) {
   }
 }
 
-/** The time from a run's first word to its end. Its clients, a process of their own, come while it is busy with a command. */
+/** The time that a run takes. Its clients are a process of their own, which is there before. */
 async function wholeRun({ baseUrl, token }: ApiServerStatus, clients: number): Promise<number> {
   const follow = `read id; exec curl -sNZ --parallel-immediate -H "Authorization: Bearer ${token}" ${`${baseUrl}/events?runId=$id `.repeat(clients)}`
   const curl = spawn('sh', ['-c', clients > 0 ? follow : 'read id'], { stdio: ['pipe', 'ignore', 'ignore'] })
   const gone = once(curl, 'exit')
   const { id, run } = startOutsideRun('Say it')
+  const time = timed(() => run.returned)
   curl.stdin.end(`${id}\n`)
-  let firstWord = 0
-  const stopHearing = watchRuns({
-    heard(_, { type }) {
-      if (type === 'text_delta') firstWord ||= performance.now()
-    },
-  })
-  await run.returned
-  const time = performance.now() - firstWord
-  stopHearing()
   await Promise.all([run.end, gone])
   return time
 }

@@ -1,8 +1,15 @@
+import type { QUIET } from '../../../shared/bridge/quiet.ts'
 import type { SETTINGS } from '../../../shared/bridge/settings.ts'
 import { listEvidence, openProofsFolder } from '../../agent/gates/evidence.ts'
 import { loadDNA, saveDNA } from '../../agent/memory/userModel/store.ts'
 import { restoreSkill, skillsForProfile } from '../../agent/skills/ofProfile.ts'
-import { feedbackPath, feedbackToMarkdown, listFeedback, saveFeedback } from '../../services/feedback.ts'
+import {
+  feedbackPath,
+  feedbackToMarkdown,
+  listFeedback,
+  openFeedbackFolder,
+  saveFeedback,
+} from '../../services/feedback.ts'
 import { exportLogForPage, openLogsFolder } from '../../services/log/forPage.ts'
 import { clearLog } from '../../services/log/log.ts'
 import { exportProfile, importProfile, type LearnedParts } from '../../services/profile.ts'
@@ -10,7 +17,7 @@ import { readSettingsForPage, saveSettingsFromPage } from '../../services/settin
 import type { Forwards } from '../forwards.ts'
 import { textOf } from '../hub.ts'
 
-export const settings: Forwards<typeof SETTINGS> = {
+export const settings: Forwards<typeof SETTINGS & typeof QUIET> = {
   getSettings: readSettingsForPage,
   saveSettings: saveSettingsFromPage,
   logsOpenFolder: openLogsFolder,
@@ -23,6 +30,7 @@ export const settings: Forwards<typeof SETTINGS> = {
   feedbackSave: (entry) => saveFeedback(entry),
   feedbackList: listFeedback,
   feedbackPath,
+  feedbackOpenFolder: openFeedbackFolder,
   feedbackMarkdown: feedbackToMarkdown,
 }
 

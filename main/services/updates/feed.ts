@@ -1,10 +1,8 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { OFFICIAL_FEED, sanitizeFeedUrl } from '../../../shared/updates.ts'
 import { logLine } from '../log/log.ts'
 import { REDACTED, redactText } from '../log/redact.ts'
 import { readSettings } from '../settings/store.ts'
-
-/** Stands for the address that the product's website will have. Nobody can own a name that ends like this. */
-export const OFFICIAL_FEED = 'https://varova.invalid/updates/'
 
 /** The folder on the network in which newer versions appear. */
 export const feedUrl = (): string =>
@@ -17,17 +15,6 @@ function storedFeed(): string {
     logLine('warn', 'update', `settings read failed: ${messageOf(error).slice(0, 160)}`)
     return ''
   }
-}
-
-const LOOPBACK = ['127.0.0.1', 'localhost', '[::1]']
-
-/** The address as it was typed; empty when no program may be fetched from there. */
-export function sanitizeFeedUrl(raw: string): string {
-  const text = raw.trim()
-  if (!URL.canParse(text)) return ''
-  const { protocol, hostname, username, password } = new URL(text)
-  if (username || password) return ''
-  return protocol === 'https:' || (protocol === 'http:' && LOOPBACK.includes(hostname)) ? text : ''
 }
 
 /** An address for texts: without a login, and without the query that may be signed. */

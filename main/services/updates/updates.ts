@@ -1,10 +1,13 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { UpdateStatus } from '../../../shared/bridge/updates.ts'
+import { readField } from '../../../shared/settings/field.ts'
+import { fields } from '../../../shared/settings/fields.ts'
+import { OFFICIAL_FEED, sanitizeFeedUrl } from '../../../shared/updates.ts'
 import { platform } from '../../platform/index.ts'
 import { logLine } from '../log/log.ts'
 import { readSettings, saveSettings } from '../settings/store.ts'
 import { createUpdateClient, type UpdateClient } from './client.ts'
-import { feedUrl, OFFICIAL_FEED, safeFeedUrl, sanitizeFeedUrl } from './feed.ts'
+import { feedUrl, safeFeedUrl } from './feed.ts'
 import { forgetStatus, record, recordError, updateStatus } from './status.ts'
 
 const AUTO_CHECK_MS = 600_000
@@ -63,7 +66,7 @@ export function scheduleAutoCheck(): void {
 
 function wantsAutoCheck(): boolean {
   try {
-    return readSettings().updates?.autoCheck !== false
+    return readField(fields.autoCheck, readSettings())
   } catch (error) {
     logLine('warn', 'update', `auto-check settings read failed: ${messageOf(error).slice(0, 160)}`)
     return true

@@ -13,6 +13,9 @@ const posture = (name: string) => screen.getByRole('radio', { name })
 const chosen = () =>
   ['Safe', 'Balanced', 'Independent'].filter((name) => posture(name).getAttribute('aria-checked') === 'true')
 
+// Before the first test: what comes later has a store and a dictionary of its own.
+await Promise.all(SETTINGS_GROUPS.map(({ page }) => page.load?.()))
+
 beforeEach(() => {
   useAppStore.setState({ settingsLoaded: true })
   fakeBridge.answer({ saveSettings: (settings) => settings })
@@ -84,11 +87,10 @@ test('"Undo" leads back to the own mix, and keeps what was set by hand since', (
   expect(screen.queryByRole('button', { name: 'Undo' })).toBeNull()
 })
 
-test.each(['en', 'ar'])('every row is found by a word of its label, in %s', async (language) => {
+test.each(['en', 'ar'])('every row is found by a word of its label, in %s', (language) => {
   act(() => store().updateSettings({ language }))
   const lost: string[] = []
   for (const group of SETTINGS_GROUPS) {
-    await group.page.load?.()
     act(() => store().setSettings(true, group.id))
     for (const { textContent: label } of document.querySelectorAll('.set-page .def-label')) {
       const words = label.match(/[\p{L}\p{M}]{3,}/gu) ?? [label]

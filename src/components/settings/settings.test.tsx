@@ -13,6 +13,9 @@ const title = () => screen.getByRole('heading', { level: 2 }).textContent
 const switchOf = (name: string) => screen.getByRole('switch', { name })
 const option = (name: string) => screen.getByRole('radio', { name })
 
+// Before the first test: what comes later has a store and a dictionary of its own.
+await Promise.all(SETTINGS_GROUPS.map(({ page }) => page.load?.()))
+
 beforeEach(() => {
   useAppStore.setState({ settingsLoaded: true })
   fakeBridge.answer({ saveSettings: (settings) => settings })

@@ -3,10 +3,10 @@ import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { Figure, Mark } from '../kit/Figure.tsx'
 import { KIND_NAMES, LIBRARY_KINDS, type Wanted } from './kinds.ts'
 
-const [WIDTH, HEIGHT] = [624, 176]
-const [LEFT, RIGHT, TOP, BOTTOM] = [24, 600, 32, 126]
+const [WIDTH, HEIGHT] = [624, 156]
+const [LEFT, RIGHT, TOP, BOTTOM] = [24, 600, 10, 104]
 const BAY = (RIGHT - LEFT) / KIND_NAMES.length
-const BOX = { width: 48, height: 52, y: 52 }
+const BOX = { width: 48, height: 52, y: 30 }
 const MOST_TICKS = 8
 
 interface LibraryShelfProps {
@@ -59,7 +59,7 @@ function Bay({ no, kind, count, isShown }: BayProps) {
   const digits = useNumerals()
   const middle = LEFT + (no + 0.5) * BAY
   const x = middle - BOX.width / 2
-  const ticks = Array.from({ length: Math.min(count, MOST_TICKS) }, (_, at) => `M${x + 8 + at * 4} 117v5`)
+  const ticks = Array.from({ length: Math.min(count, MOST_TICKS) }, (_, at) => `M${x + 8 + at * 4} 95v5`)
   return (
     <Mark no={no} tip={`${label}: ${digits(count)}`} className={isShown ? 'is-now' : ''}>
       <rect className={count > 0 ? '' : 'is-empty'} x={x} rx={1} {...BOX} />
@@ -67,7 +67,7 @@ function Bay({ no, kind, count, isShown }: BayProps) {
       <path className="shelf-handle" d={`M${middle - 5} ${BOX.y}h10`} />
       <circle className="shelf-lid" cx={middle} cy={BOX.y + BOX.height - 6} r={1.5} />
       <path className="shelf-tick" d={ticks.join('')} />
-      <text x={middle} y={148} textAnchor="middle">
+      <text x={middle} y={126} textAnchor="middle">
         {digits(String(count).padStart(2, '0'))}
         <tspan x={middle} dy="1.5em">
           {label}

@@ -180,11 +180,14 @@ const CAT: readonly Layer[] = [
           ]),
         },
         group({ at: [74, -96] }, oval([0, 0], [70, 66]), fill(CREAM)),
-        line([
-          [0, 0],
-          [66, -84],
-        ]),
-        stroke(FUR, 58),
+        group(
+          {},
+          line([
+            [0, 0],
+            [66, -84],
+          ]),
+          stroke(FUR, 58),
+        ),
       ),
     ],
   },

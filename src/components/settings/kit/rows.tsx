@@ -197,15 +197,25 @@ interface ActionRowProps extends RowTexts {
   onClick: () => void
   /** It is being done: a second click would do it twice. */
   busy?: boolean
+  /** It can't be done now. */
+  disabled?: boolean
   tone?: 'default' | 'primary' | 'danger'
 }
 
-export function ActionRow({ action, icon, onClick, busy, tone = 'default', ...texts }: ActionRowProps) {
+export function ActionRow({
+  action,
+  icon,
+  onClick,
+  busy = false,
+  disabled = false,
+  tone = 'default',
+  ...texts
+}: ActionRowProps) {
   const text = useText()
   return (
     <Row {...texts}>
       {() => (
-        <Button variant={tone} disabled={busy} aria-busy={busy} onClick={onClick}>
+        <Button variant={tone} disabled={busy || disabled} aria-busy={busy} onClick={onClick}>
           {busy ? <Spinner /> : icon}
           {text(action)}
         </Button>

@@ -89,9 +89,9 @@ export function PluginsSettings() {
             <Row
               key={pack.id}
               k={pack.name}
-              hint={[pack.description, names.length > 0 && `/${names.join(' /')}`]
-                .filter(Boolean)
-                .join(' · ')}
+              hint={isolated(
+                [pack.description, names.length > 0 && `/${names.join(' /')}`].filter(Boolean).join(' · '),
+              )}
             >
               {() => (
                 <>
@@ -171,7 +171,7 @@ function PluginRow({ plugin, isBusy, act }: { plugin: PluginInfo; isBusy: boolea
     )
   const nameOf = (key: string) => `${t(key)}: ${name}`
   return (
-    <Row k={name} hint={description ? `${about} — ${description}` : about}>
+    <Row k={name} hint={isolated(description ? `${about} — ${description}` : about)}>
       {() => (
         <>
           <Stamp tone={enabled ? 'acc' : 'default'} title={counts}>

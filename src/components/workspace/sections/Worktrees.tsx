@@ -1,13 +1,9 @@
 import { GitMerge, Plus, SquareArrowOutUpRight, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { WorktreeInfo } from '../../../../shared/workspace/git.ts'
-import { useActions } from '../../../hooks/useActions.ts'
-import { useLoad } from '../../../hooks/useLoad.ts'
 import { useT } from '../../../hooks/useT.ts'
-import { confirmed } from '../../../lib/confirm.ts'
-import { errorTextOf } from '../../../lib/errors.ts'
+import { useWorktrees } from '../../../hooks/useWorktrees.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { ask } from '../../../store/bridge.ts'
 import { BranchIcon } from '../../icons/index.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -18,40 +14,23 @@ import { Panel, type SectionHead } from './Panel.tsx'
 /** Branches with a folder of their own, where agents work side by side. */
 export function Worktrees(head: SectionHead) {
   const t = useT()
-  const folder = useAppStore((s) => s.workspace)
-  const { data: worktrees, error, reload } = useLoad(() => listWorktrees(folder), [folder])
-  const { busy, run } = useActions()
+  const { worktrees, error, busy, create, merge, remove } = useWorktrees({
+    created: () => t('wscc.worktreeCreated'),
+    merged: () => t('wscc.worktreeMerged'),
+    removed: () => t('wscc.worktreeRemoved'),
+    failed: (reason) => `${t('wscc.worktreeFailed')}: ${reason}`,
+  })
   const [name, setName] = useState('')
-
-  const act = (done: string, work: () => Promise<unknown>) => {
-    if (busy) return
-    const failed = (reason: unknown) => Promise.reject(`${t('wscc.worktreeFailed')}: ${errorTextOf(reason)}`)
-    void run('worktree', () => work().catch(failed).finally(reload), t(done))
+  const own = worktrees?.filter(({ isFixed }) => !isFixed)
+  const submit = async () => {
+    if (name.trim() && (await create(name.trim()))) setName('')
   }
-  const create = () => {
-    const wanted = name.trim()
-    if (!wanted) return
-    act('wscc.worktreeCreated', async () => {
-      await ask('worktreeCreate', folder, wanted)
-      setName('')
-    })
-  }
-  const merge = (worktree: string) =>
-    confirmed(t('wscc.worktreeConfirmMerge')) &&
-    act('wscc.worktreeMerged', async () => {
-      const answer = await ask('worktreeMerge', folder, worktree)
-      if (!answer.ok) throw new Error(answer.error)
-      void useAppStore.getState().filesChanged()
-    })
-  const remove = (worktree: string) =>
-    confirmed(t('wscc.worktreeConfirmRemove')) &&
-    act('wscc.worktreeRemoved', () => ask('worktreeRemove', folder, worktree, true))
 
   return (
     <Panel {...head}>
-      {!error && worktrees?.length === 0 && <p className="hint">{t('wscc.worktreeEmpty')}</p>}
+      {!error && own?.length === 0 && <p className="hint">{t('wscc.worktreeEmpty')}</p>}
       {!error &&
-        worktrees?.map((worktree) => (
+        own?.map((worktree) => (
           <WorktreeRow
             key={worktree.path}
             worktree={worktree}
@@ -64,7 +43,7 @@ export function Worktrees(head: SectionHead) {
         className="ws-new"
         onSubmit={(event) => {
           event.preventDefault()
-          create()
+          void submit()
         }}
       >
         <TextInput
@@ -123,10 +102,4 @@ function WorktreeRow({ worktree, isBusy, onMerge, onRemove }: WorktreeRowProps) 
       </span>
     </div>
   )
-}
-
-/** Without the open folder itself. */
-async function listWorktrees(folder: string): Promise<WorktreeInfo[]> {
-  const found: unknown = await ask('worktreeList', folder)
-  return Array.isArray(found) ? found.filter(({ path }: WorktreeInfo) => path !== folder) : []
 }

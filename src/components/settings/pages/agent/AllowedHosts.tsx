@@ -1,7 +1,6 @@
 import { useField } from '../../../../hooks/useField.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import { TextArea } from '../../../ui/inputs.tsx'
-import { SettingNote } from '../../../ui/settings.tsx'
 import { Row, SettingCard } from '../../kit/rows.tsx'
 import { keepKeys, usePending } from '../../kit/usePending.ts'
 import { REMARKS } from '../../remarks.ts'
@@ -19,11 +18,11 @@ export function AllowedHosts() {
     if (typed !== null && next.join() !== hosts.join()) write(next)
   }
   return (
-    <SettingCard title="settings.agent.allowlist">
+    <SettingCard>
       <div className="set-area">
         <Row
           k="settings.agent.allowlist"
-          hint="settings.agent.allowlist.hint"
+          hint={`${t('settings.agent.allowlist.hint')} ${t('settings.agent.allowlist.empty')}.`}
           remark={REMARKS.networkAllowlist}
         >
           {() => null}
@@ -40,7 +39,6 @@ export function AllowedHosts() {
           onBlur={leave}
           onKeyDown={keepKeys}
         />
-        <SettingNote>{t('settings.agent.allowlist.empty')}</SettingNote>
       </div>
     </SettingCard>
   )
