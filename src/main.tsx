@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { logPageError } from './boot/logPageError.ts'
+import { installShortcutDispatcher } from './commands/bindings.ts'
 import { AppErrorBoundary } from './components/shell/AppErrorBoundary.tsx'
 import { AppShell } from './components/shell/AppShell.tsx'
 import { useAppStore } from './store/appStore.ts'
@@ -10,6 +11,7 @@ addEventListener('unhandledrejection', (event) => logPageError('unhandledrejecti
 function mount(): void {
   const root = document.getElementById('root')
   if (!root) return
+  installShortcutDispatcher()
   createRoot(root).render(
     <AppErrorBoundary>
       <AppShell />

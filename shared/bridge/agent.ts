@@ -42,6 +42,8 @@ export const AGENT = {
 /** The message went to an agent that was at work in the conversation; these are its rows so far. */
 export interface Joined {
   rows: ChatMessage[]
+  /** The ids of those that somebody has sent from elsewhere and the agent has not read yet. */
+  unread: string[]
 }
 
 /** What the user makes of a submitted plan. */

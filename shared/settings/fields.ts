@@ -190,6 +190,15 @@ export const fields = {
   shell: field('terminal.shell', oneOf('default', 'powershell', 'pwsh', 'cmd', 'bash', 'wsl')),
   scrollback: field('terminal.scrollback', within(1000, 50_000, { step: 500, missing: 1000 })),
 
+  speechProvider: field('voice.asrProvider', oneOf('auto', 'openai', 'groq', 'zai', 'off')),
+  speechModel: field('voice.asrModel', plainText),
+  microphone: field('voice.deviceId', plainText),
+  // Emptied, it stays empty: the provider then finds out by itself.
+  spokenLanguage: field('voice.language', {
+    read: (stored) => (typeof stored === 'string' ? stored : 'en-US'),
+  } satisfies Reader<string>),
+  sendSpoken: field('voice.autoSend', onlyTrue),
+
   autoCheck: field('updates.autoCheck', unlessFalse),
   logLevel: field('logs.level', logLevel),
 }

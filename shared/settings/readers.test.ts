@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { changeOf, readField } from './field.ts'
 import { fields as f } from './fields.ts'
 import type { Reader } from './readers.ts'
 import { type AppSettings, DEFAULT_SETTINGS } from './settings.ts'
@@ -25,4 +26,16 @@ test.each([
 
 test('the editor takes the common font size until it has its own', () => {
   expect(meant(f.codeSize, undefined, { fontSize: 16 })).toBe(16)
+})
+
+test.each([
+  ['default', true, 'autoEdit'],
+  ['autoEdit', false, 'default'],
+  ['fullAccess', false, 'default'],
+  ['plan', false, 'plan'],
+] as const)('in the mode %s, edits unasked: %s makes it %s', (permissionMode, edits, mode) => {
+  const settings = { ...DEFAULT_SETTINGS, permissionMode, autoApproveEdits: !edits }
+  const changed = { ...settings, ...changeOf(f.autoApproveEdits, settings, edits) }
+  expect(readField(f.permissionMode, changed)).toBe(mode)
+  expect(readField(f.autoApproveEdits, changed)).toBe(edits)
 })

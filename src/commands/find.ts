@@ -1,4 +1,5 @@
 import type { MenuAction } from '../../shared/bridge/pushes.ts'
+import { keyName } from '../lib/keyName.ts'
 import { MOD_KEY } from '../lib/platform.ts'
 import type { Keys } from './command.ts'
 import { COMMANDS, type CommandId } from './table.ts'
@@ -33,7 +34,9 @@ export const isSlashToken = (text: string): boolean => /^\/\S*$/.test(text)
 
 export function pressedCommand(event: KeyboardEvent): CommandId | undefined {
   if (!event.ctrlKey && !event.metaKey) return undefined
-  const key = latinKey(event)
+  // With AltGr, some systems report Control too, and the key writes a sign.
+  if (event.getModifierState('AltGraph')) return undefined
+  const key = keyName(event)
   return IDS.find((id) => fits(COMMANDS[id].keys, key, event.shiftKey))
 }
 
@@ -46,11 +49,4 @@ export function capsOf(id: CommandId): string | undefined {
 function fits(keys: Keys | undefined, pressed: string, shift: boolean): boolean {
   if (!keys || (keys.shift !== undefined && keys.shift !== shift)) return false
   return keys.key === (keys.small ? pressed : pressed.toLowerCase())
-}
-
-/** What the key writes; its place on the keyboard counts while that writes Arabic or another script. */
-function latinKey({ key, code, shiftKey }: KeyboardEvent): string {
-  if (/^[ -~]+$/.test(key) || !code.startsWith('Key')) return key
-  const letter = code.slice('Key'.length)
-  return shiftKey ? letter : letter.toLowerCase()
 }

@@ -2,6 +2,7 @@ import {
   AppWindow,
   BookOpen,
   CalendarClock,
+  CircleStop,
   Command as CommandIcon,
   Cpu,
   Dna,
@@ -31,6 +32,7 @@ import {
   SquareTerminal,
   SquareX,
   SunMoon,
+  TextCursorInput,
   Undo2,
   Workflow,
 } from 'lucide-react'
@@ -157,6 +159,18 @@ const table = {
     needs: 'agentReviewRun',
     when: (s) => s.session !== null && !s.running,
     run: (s) => s.runReview(),
+  },
+  focusComposer: {
+    label: { en: 'Focus composer', ar: 'الانتقال إلى حقل الكتابة' },
+    icon: TextCursorInput,
+    opens: 'chat',
+    run: () => sendWindowEvent('varova:focus-composer'),
+  },
+  stopRun: {
+    label: { en: 'Stop the running agent', ar: 'إيقاف الوكيل العامل' },
+    icon: CircleStop,
+    when: (s) => s.running,
+    run: (s) => s.abortAgent(),
   },
   rewindPicker: {
     label: 'palette.rewindPicker',
@@ -303,6 +317,12 @@ const table = {
     slash: 'settings',
     opens: 'settings',
     run: (s) => s.setSettings(true),
+  },
+  toggleSettings: {
+    label: { en: 'Toggle settings', ar: 'إظهار الإعدادات أو إخفاؤها' },
+    icon: Settings,
+    opens: 'settings',
+    run: (s) => s.setSettings(!s.settingsOpen),
   },
   openPrivacy: {
     label: 'set.group.privacy',

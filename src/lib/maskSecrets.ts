@@ -1,6 +1,7 @@
 const REDACTED = '«redacted»'
 
-const ASSIGNED = /\b((?:api[-_]?key|password|passwd|pwd|secret|token)["']?\s*[:=]\s*)(?:(["'])[\w.~+/=-]{6,}\2|[\w.~+/=-]{6,})/gi
+const ASSIGNED =
+  /\b((?:api[-_]?key|password|passwd|pwd|secret|token)["']?\s*[:=]\s*)(?:(["'])[\w.~+/=-]{6,}\2|[\w.~+/=-]{6,})/gi
 
 /** In this order: what one of them has left behind no later one takes for a secret. */
 const RULES: readonly [secret: RegExp, shown: string | ((secret: string) => string)][] = [

@@ -4,6 +4,8 @@ import { useEffect, useRef } from 'react'
 interface WindowEventDetails {
   'varova:open-search': undefined
   'varova:toggle-files': undefined
+  /** The user wants to write in the chat. */
+  'varova:focus-composer': undefined
   'varova:open-capability-guide': undefined
   /** The settings shall show this section. On its page already, they scroll to the card of that name (`data-card`). */
   'varova:open-settings': { section?: string } | undefined

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { SessionRecord } from '../../shared/session.ts'
+import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { openConversation, plainRows, receive, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from './appStore.ts'
@@ -159,4 +159,27 @@ test('a message from a phone stands in the conversation as one that was typed he
   // The agent has not read it: the next run begins with it.
   receive({ type: 'turn_end' })
   await expect.poll(() => fakeBridge.calls('agentRun')).toHaveLength(2)
+})
+
+test('an agent that a phone has set to work reads what the phone has sent, and then what is typed here', async () => {
+  const row = (id: string, more: object) => ({
+    id,
+    role: 'user',
+    from: 'user',
+    content: id,
+    timestamp: 1,
+    ...more,
+  })
+  const said = [row('Task', {}), row('From the phone', { model: 'queued' })] as ChatMessage[]
+  fakeBridge.answer({ agentRun: () => ({ rows: said, unread: ['From the phone'] }) })
+  await store().sendMessage('From here')
+  expect(rows().map(({ content }) => content)).toEqual(['Task', 'From the phone', 'From here'])
+  expect(store().queuedItems).toEqual(['From the phone', 'From here'])
+  receive({ type: 'queued_count', n: 0 }, { type: 'text_delta', text: 'Both.' })
+  expect([
+    store().queuedItems,
+    rows()
+      .map(({ content }) => content)
+      .at(-1),
+  ]).toEqual([[], 'Both.'])
 })

@@ -33,7 +33,8 @@ export function resetPatch({ providers }: Pick<AppSettings, 'providers'>): Setti
 
 /** Throws when the control API can't be switched off: it would go on listening with nobody to see it. */
 export async function resetSettings(): Promise<void> {
-  if (bridge.apiServerSet) await ask('apiServerSet', { enabled: false })
+  const server = bridge.apiServerSet && (await ask('apiServerSet', { enabled: false }))
+  if (server?.running) throw new Error(server.error)
   const { settings, updateSettings } = useAppStore.getState()
   updateSettings(resetPatch(settings))
 }

@@ -1,6 +1,7 @@
+import type { Joined } from '../../shared/bridge/agent.ts'
 import { type ModelConfig, needsKey } from '../../shared/models/providers.ts'
+import { isTyped } from '../../shared/run/rows.ts'
 import type { RunTask } from '../../shared/run/run.ts'
-import type { ChatMessage } from '../../shared/session.ts'
 import { translatorFor } from '../i18n/translator.ts'
 import { errorTextOf } from '../lib/errors.ts'
 import { pickActiveModel } from '../lib/providers.ts'
@@ -17,6 +18,7 @@ import { errorSummaryOf, runRecord } from './run/record.ts'
 import { fallbackTaskReport, lastUserTask, settleTaskReport } from './run/report.ts'
 import { flushStream } from './run/stream.ts'
 import { quietPhase, startWatchdog, stopWatchdog } from './run/watchdog.ts'
+import { waitingIn } from './sessionRecord.ts'
 import type { AppState } from './state.ts'
 import { inLanguage, tell } from './tell.ts'
 import { withUsage } from './usageLog.ts'
@@ -93,7 +95,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
       const language = isArabic()
       try {
         const joined = await ask('agentRun', runParams(task, session, model, get()))
-        if (joined && run === runRecord()) takeIn(joined.rows)
+        if (joined && run === runRecord()) takeIn(joined)
       } catch (error) {
         // Another conversation or another run has taken its place meanwhile.
         if (run !== runRecord()) return
@@ -166,12 +168,16 @@ export const runSlice: Slice<RunActions> = (set, get) => {
     },
   }
 
-  /** What the agent had said before it heard of the message stands above it. */
-  function takeIn(rows: ChatMessage[]): void {
+  /** What was said before stands above the message, which waits for the agent behind what others have sent. */
+  function takeIn({ rows, unread }: Joined): void {
     const known = new Set(rows.map(({ id }) => id))
-    set(({ session }) =>
-      withRows(session, [...rows, ...(session?.messages ?? []).filter(({ id }) => !known.has(id))]),
-    )
+    set(({ session, heldRows }) => {
+      if (!session) return {}
+      const added = session.messages.filter(({ id }) => !known.has(id))
+      const joined = { ...session, messages: [...rows, ...added] }
+      const held = [...heldRows, ...unread, ...added.filter(isTyped).map(({ id }) => id)]
+      return { session: joined, heldRows: held, ...waitingIn(joined, held) }
+    })
   }
 
   /** Opens the conversation, and the folder that it is about, when both are not open already. */

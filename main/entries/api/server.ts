@@ -80,6 +80,7 @@ function apiServerStatus(): ApiServerStatus {
 
 async function apiServerConfigure(patch: unknown): Promise<ApiServerStatus> {
   if (!keep(patch)) return apiServerStatus()
+  lastError = ''
   const { enabled, port, token } = apiCfg()
   if (!enabled || listening?.asked !== port) await stopApiServer()
   if (enabled && !listening) await start(port, token)

@@ -151,20 +151,21 @@ async function startRun(asked: unknown): Promise<Joined | undefined> {
 }
 
 function joinRun({ sessionId, messages }: AgentRunParams): Joined | undefined {
-  let rows: readonly ChatMessage[] = []
+  let joined: Joined = { rows: [], unread: [] }
   const isAtWork = liveRuns().some((run) => run.sessionId === sessionId && run.from !== 'window')
   if (!isAtWork) return undefined
   follow(
     openWindowRun((owner) => {
       const taken = takeOver(sessionId, owner)
       if (!taken) throw new Error('RUN_ENDED')
-      rows = taken.rows
-      return taken.run
+      const { run, ...conversation } = taken
+      joined = conversation
+      return run
     }),
   )
   const text = messages.findLast(isPrompt)?.content
   if (text) enqueueUserMessage(sessionId, text)
-  return { rows: [...rows] }
+  return joined
 }
 
 /** Makes a run the window's own. */

@@ -1,5 +1,5 @@
+import type { Joined } from '../../../shared/bridge/agent.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
-import type { ChatMessage } from '../../../shared/session.ts'
 import { enqueueUserMessage } from '../../agent/engine/session/queue.ts'
 import { type Kept, keepConversation } from './keep.ts'
 import { type LiveRun, type Owner, playRun } from './liveRuns.ts'
@@ -45,17 +45,17 @@ export function playKeptRun(
  * Gives a run of this conversation to the window, where the user writes on in it: a second agent would work in the same
  * folder. Null when none is at work. The window writes the conversation from now on; it begins with these rows.
  */
-export function takeOver(
-  sessionId: string,
-  owner: Owner,
-): { run: LiveRun; rows: readonly ChatMessage[] } | null {
+export function takeOver(sessionId: string, owner: Owner): (Joined & { run: LiveRun }) | null {
   const found = kept.get(sessionId)
   if (!found) return null
   const { run, transcript, keeping } = found
   kept.delete(sessionId)
   run.handOver(owner)
+  const read = transcript.rows.length
+  transcript.keepSaid()
   void keeping.end()
-  return { run, rows: [...transcript.rows] }
+  const rows = [...transcript.rows]
+  return { run, rows, unread: rows.slice(read).map(({ id }) => id) }
 }
 
 /** Puts a message into the queue of a run, and into its conversation. Returns how many wait there then. */

@@ -8,6 +8,7 @@ import {
   turn,
 } from '../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { queueLength } from '../../agent/engine/session/queue.ts'
 import { list, load, remove, save } from '../../services/sessions/store.ts'
 import { saveSettings } from '../../services/settings/store.ts'
 import { takeOver } from './keptRun.ts'
@@ -107,6 +108,7 @@ test('the window takes a run over with its cards, and writes the conversation fr
   await serve(turn.tool('write_file', { path: 'a.txt', content: 'A' }, { text: 'Look:' }), turn.text('Done.'))
   const { run } = startOutsideRun('Write a', folder)
   await expect.poll(() => run.cards).toHaveLength(1)
+  sendToRun(run, 'And b')
   const heard: AgentEvent[] = []
   const taken = takeOver(run.sessionId, {
     from: 'window',
@@ -114,9 +116,12 @@ test('the window takes a run over with its cards, and writes the conversation fr
     send: (event) => heard.push(event),
   })
   expect(taken?.rows.map(({ content }) => content).slice(0, 2)).toEqual(['Write a', 'Look:'])
+  expect(taken?.rows.at(-1)).toMatchObject({ id: taken?.unread[0], content: 'And b' })
   expect([run.from, heard]).toMatchObject(['window', [{ type: 'approval_request' }]])
   expect(takeOver(run.sessionId, { from: 'window', waitMs: 0, send() {} })).toBeNull()
   run.stop()
   await run.end
   expect((await saidIn(run.sessionId))?.includes('Done.')).toBe(false)
+  // What nobody has read is left for the window's next run.
+  expect([outsideRuns().at(-1)?.run, queueLength(run.sessionId)]).toEqual([run, 1])
 })

@@ -95,9 +95,12 @@ export function sendToRun(run: LiveRun, text: string): number {
 /** What was sent into a run, by its conversation, until the run has ended. */
 const unread = new Map<string, string[]>()
 
-async function goOn({ sessionId, workspace, wasStopped }: LiveRun): Promise<void> {
-  const texts = (unread.get(sessionId) ?? []).filter((text) => withdrawUserMessage(sessionId, text))
+async function goOn({ from, sessionId, workspace, wasStopped }: LiveRun): Promise<void> {
+  // The window has taken the run over, with what waits for it.
+  const isTaken = from === 'window'
+  const sent = unread.get(sessionId) ?? []
   unread.delete(sessionId)
+  const texts = isTaken ? [] : sent.filter((text) => withdrawUserMessage(sessionId, text))
   // Whoever stops the agent, or quits the program, does not want it to begin again.
   if (texts.length > 0 && !wasStopped)
     startOutsideRun(texts.join('\n\n'), workspace, await writtenSince(sessionId))

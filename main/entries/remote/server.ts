@@ -57,6 +57,7 @@ async function configure(patch: unknown): Promise<RemoteStatus> {
     logLine('warn', TAG, lastError)
     return status()
   }
+  lastError = ''
   forgetProbe()
   await followConfig()
   return status()

@@ -1,6 +1,7 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect } from 'react'
 import { useT } from '../../hooks/useT.ts'
 import { isWriting } from '../../lib/typing.ts'
+import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { appendToDraft, setDraftText, useDraft } from '../../store/draft.ts'
 import { attachFiles } from './attach/attachFiles.ts'
@@ -21,6 +22,11 @@ export function ComposerInput() {
     const isElsewhere = isWriting(document.activeElement) || document.querySelector('[data-modal-open]')
     if (!isElsewhere) focusField()
   }, [sessionId])
+
+  useWindowEvent('varova:focus-composer', () => {
+    // What lies behind a dialog can't be written in.
+    if (!document.querySelector('[data-modal-open]')) focusField()
+  })
 
   // The button that gave the answer takes the focus with it. Escape would then no longer stop the run.
   useEffect(() => {

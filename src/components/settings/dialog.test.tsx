@@ -76,7 +76,11 @@ test('a posture says what it opens before it is chosen', () => {
 })
 
 test('"Undo" leads back to the own mix, and keeps what was set by hand since', () => {
-  act(() => store().updateSettings({ agent: { networkAllowlist: ['api.x.com'], maxTurns: 7 } }))
+  act(() =>
+    store().updateSettings({
+      agent: { ...store().settings.agent, networkAllowlist: ['api.x.com'], maxTurns: 7 },
+    }),
+  )
   const before = store().settings
   fireEvent.click(posture('Safe'))
   fireEvent.click(posture('Independent'))

@@ -16,12 +16,17 @@ const own = (id: string): Head => ({
 
 const numbered = (eyebrow: string, title: string, lede: Text): Head => ({ eyebrow, title, lede })
 
+/** One whose eyebrow has a name of its own. */
+const late = (id: string, title: string, lede: string): Head => ({ eyebrow: `s4.${id}.eyebrow`, title, lede })
+
 /** What stands over each page. The numbers are those of the eyebrows, not of the section list. */
 export const HEADS = {
   general: own('general'),
   appearance: own('appearance'),
   notifications: own('notifications'),
+  voice: { ...own('voice'), title: { en: 'Voice input', ar: 'الإدخال الصوتي' } },
   agent: own('agent'),
+  privacy: { ...own('privacy'), title: 'settings.nav.privacySecurity' },
   memory: numbered('02', 'settings.nav.memory', {
     en: 'Skills earn trust through verified runs; memory carries what the agent learned between them.',
     ar: 'المهارات تكتسب الثقة بالتشغيلات الموثّقة، والذاكرة تحمل ما تعلّمه الوكيل بينها.',
@@ -39,9 +44,22 @@ export const HEADS = {
     en: 'Connect providers with your own API keys — the active model lives in 03 — Models.',
     ar: 'اربط مزوّدين بمفاتيح API خاصة بك — النموذج النشط في ٠٣ — النماذج.',
   }),
+  apiServer: numbered('06', 'set.group.apiServer', 'apiserver.desc'),
+  remote: numbered('07', 'set.group.remote', {
+    en: 'Control the agent from your phone over your local network — QR pairing, live feed, approvals.',
+    ar: 'تحكم بالوكيل من هاتفك عبر شبكتك المحلية — إقران برمز QR وبث حي وموافقات.',
+  }),
   preview: numbered('08', 'set.group.preview', 'settings.preview.desc'),
   editor: numbered('09', 'set.group.editor', 'settings.editor.desc'),
   terminal: numbered('10', 'set.group.terminal', 'settings.terminal.desc'),
+  git: late('git', 'settings.nav.git', 'settings.git.desc'),
+  shortcuts: late('shortcuts', 'settings.nav.shortcuts', 'settings.shortcuts.desc'),
+  advanced: late('advanced', 'settings.nav.advanced', 'settings.advanced.desc'),
+  evidence: late('evidence', 'set.group.evidence', 'set.group.evidence.desc'),
+  feedback: late('feedback', 'feedback.title', 'feedback.intro'),
+  updates: late('updates', 'set.updates.title', 'set.updates.desc'),
+  logs: late('logs', 'set.group.logs', 'set.group.logs.desc'),
+  approvals: late('approvals', 'set.group.approvals', 'settings.approvals.desc'),
 } satisfies Record<string, Head>
 
 export type HeadedSection = keyof typeof HEADS

@@ -85,6 +85,7 @@ const SECTIONS: readonly Section[] = [
       en: 'Microphone input, transcription provider and voice test.',
       ar: 'إدخال الميكروفون ومزوّد التفريغ واختبار الصوت.',
     },
+    page: lazySurface(async () => (await import('./pages/voice/VoiceSettings.tsx')).VoiceSettings),
   },
   {
     id: 'agent',
@@ -99,6 +100,9 @@ const SECTIONS: readonly Section[] = [
       en: 'Telemetry, taint scanning, network allowlist and gates.',
       ar: 'القياس عن بُعد وفحص التلوث وقائمة السماح للشبكة والبوابات.',
     },
+    page: lazySurface(
+      async () => (await import('./pages/privacy/PrivacySecuritySettings.tsx')).PrivacySecuritySettings,
+    ),
   },
   {
     id: 'memory',
@@ -143,6 +147,7 @@ const SECTIONS: readonly Section[] = [
     id: 'apiServer',
     icon: Server,
     description: { en: 'Loopback control API with bearer auth.', ar: 'واجهة تحكم محلية بمصادقة الرمز.' },
+    page: lazySurface(async () => (await import('./pages/servers/ApiServerSettings.tsx')).ApiServerSettings),
   },
   {
     id: 'remote',
@@ -151,6 +156,7 @@ const SECTIONS: readonly Section[] = [
       en: 'Control the agent from your phone: QR pairing, live feed, approvals.',
       ar: 'تحكم بالوكيل من هاتفك: إقران برمز QR وبث حي وموافقات.',
     },
+    page: lazySurface(async () => (await import('./pages/servers/RemoteSettings.tsx')).RemoteSettings),
   },
   {
     id: 'preview',
@@ -180,6 +186,7 @@ const SECTIONS: readonly Section[] = [
       en: 'Worktrees, isolated parallel tasks and merging.',
       ar: 'أشجار العمل والمهام المتوازية المعزولة والدمج.',
     },
+    page: lazySurface(async () => (await import('./pages/git/GitSettings.tsx')).GitSettings),
   },
   {
     id: 'shortcuts',
@@ -188,11 +195,13 @@ const SECTIONS: readonly Section[] = [
       en: 'Every shortcut, searchable, with the overlay.',
       ar: 'كل الاختصارات مع البحث ولوحة العرض.',
     },
+    page: lazySurface(async () => (await import('./pages/ShortcutsSettings.tsx')).ShortcutsSettings),
   },
   {
     id: 'evidence',
     icon: FileCheck,
     description: 'set.group.evidence.desc',
+    page: lazySurface(async () => (await import('./pages/EvidenceSettings.tsx')).EvidenceSettings),
   },
   {
     id: 'feedback',
@@ -201,16 +210,19 @@ const SECTIONS: readonly Section[] = [
       en: 'Send feedback and review past reports.',
       ar: 'أرسل ملاحظاتك وراجع التقارير السابقة.',
     },
+    page: lazySurface(async () => (await import('./pages/FeedbackSettings.tsx')).FeedbackSettings),
   },
   {
     id: 'updates',
     icon: Download,
     description: 'set.group.updates.desc',
+    page: lazySurface(async () => (await import('./pages/updates/UpdatesSettings.tsx')).UpdatesSettings),
   },
   {
     id: 'logs',
     icon: ScrollText,
     description: 'set.group.logs.desc',
+    page: lazySurface(async () => (await import('./pages/LogsSettings.tsx')).LogsSettings),
   },
   {
     id: 'advanced',
@@ -219,11 +231,13 @@ const SECTIONS: readonly Section[] = [
       en: 'Environment, diagnostics, statistics and danger zone.',
       ar: 'البيئة والتشخيص والإحصاءات ومنطقة الخطر.',
     },
+    page: lazySurface(async () => (await import('./pages/AdvancedSettings.tsx')).AdvancedSettings),
   },
   {
     id: 'approvals',
     icon: ShieldCheck,
     description: 'set.group.approvals.desc',
+    page: lazySurface(async () => (await import('./pages/ApprovalsSettings.tsx')).ApprovalsSettings),
   },
 ]
 

@@ -129,3 +129,34 @@ test('the list of recent workspaces can be cleared', () => {
   fireEvent.click(screen.getByRole('button', { name: 'Clear list' }))
   expect(screen.getByText('No recent workspaces')).toBeTruthy()
 })
+
+test('the common font size is that of the editor too, which says what it shows of small ones', () => {
+  render(<SettingsModal />)
+  open('appearance')
+  fireEvent.change(screen.getByRole('slider', { name: 'Editor font size' }), { target: { value: 18 } })
+  expect(store().settings).toMatchObject({ fontSize: 18, editor: { fontSize: 18, tabSize: 2 } })
+  expect(screen.queryByText(/^Shown at/)).toBeNull()
+  open('editor')
+  fireEvent.change(screen.getByRole('slider', { name: 'Editor font size' }), { target: { value: 11 } })
+  expect(store().settings).toMatchObject({ fontSize: 18, editor: { fontSize: 11 } })
+  expect(screen.getByText('Shown at 14 px')).toBeTruthy()
+})
+
+test.each([
+  [false, 1],
+  [true, 0],
+])('a desktop with a tray (%s): closing into it is no empty promise', async (tray, remarks) => {
+  fakeBridge.answer({ appMetrics: () => ({ tray }), saveSettings: (settings) => settings })
+  render(<SettingsModal />)
+  await act(async () => store().setSettings(true, 'notifications'))
+  expect(screen.queryAllByText(/closing ends VAVEDI/)).toHaveLength(remarks)
+})
+
+test('the tour is armed for the next start, and the dialog goes', () => {
+  store().updateSettings({ onboardingDone: true })
+  render(<SettingsModal />)
+  open('general')
+  fireEvent.click(screen.getByRole('button', { name: 'Run tour' }))
+  expect(store().settings.onboardingDone).toBe(false)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})

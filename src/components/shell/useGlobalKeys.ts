@@ -16,6 +16,8 @@ function press(event: KeyboardEvent): void {
   if (!command && !leavesFocusMode(event)) return
   // Also for a command that is not offered: the browser would print, or search the page.
   event.preventDefault()
+  // Held down, it comes again and again.
+  if (event.repeat) return
   const store = useAppStore.getState()
   if (command) void runCommand(command, store)
   else store.setFocusMode(false)

@@ -175,6 +175,7 @@ const ALL: Surfaces = {
     guide: lazySurface(async () => (await import('../palette/guide/CapabilityGuide.tsx')).CapabilityGuide),
     modelPicker,
     settings,
+    shortcuts: lazySurface(async () => (await import('../shortcuts/ShortcutsOverlay.tsx')).ShortcutsOverlay),
     diff,
     rewind: lazySurface(async () => (await import('../checkpoints/RewindPicker.tsx')).RewindPicker),
     subagent: lazySurface(async () => (await import('../subagent/SubagentDetail.tsx')).SubagentDetail),

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { moveByArrow } from './arrowKeys.ts'
 import { classes } from './classes.ts'
 import { usePopover } from './usePopover.ts'
@@ -14,7 +14,7 @@ interface MenuProps {
 
 /** A button with a menu below it. A choice, Escape and a press elsewhere fold it again. */
 export function Menu({ label, button, className, children }: MenuProps) {
-  const { isOpen, toggle, close, place } = usePopover()
+  const { isOpen, toggle, fold, focusButton, place } = usePopover()
   return (
     <div className="menu-place" ref={place}>
       {button(isOpen, toggle)}
@@ -26,9 +26,10 @@ export function Menu({ label, button, className, children }: MenuProps) {
           aria-label={label}
           className={classes('float menu', className)}
           onKeyDown={(event) => moveByArrow(event)}
-          // Every item closes the menu. What it has opened is drawn afterwards, and will give the focus back to the button.
-          // Closed on the way down, the menu would be gone before a real click came to the item.
-          onClick={({ target }) => target instanceof Element && target.closest('button') && close()}
+          // The focus goes back before an item does its work: a dialog that it opens then gives it back there, too. The
+          // menu folds only afterwards: gone earlier, it would take the item away from under a real click.
+          onClickCapture={(event) => isOnItem(event) && focusButton()}
+          onClick={(event) => isOnItem(event) && fold()}
         >
           {children}
         </div>
@@ -36,6 +37,9 @@ export function Menu({ label, button, className, children }: MenuProps) {
     </div>
   )
 }
+
+const isOnItem = ({ target }: MouseEvent): boolean =>
+  target instanceof Element && target.closest('button') !== null
 
 const focusFirst = (menu: HTMLElement | null): void =>
   menu?.querySelector<HTMLElement>('button:not(:disabled)')?.focus()

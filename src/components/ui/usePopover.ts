@@ -6,6 +6,8 @@ interface Popover {
   toggle(): void
   /** Folds it, and gives the focus back to its button. */
   close(): void
+  fold(): void
+  focusButton(): void
   /** For the element that holds the popover, and its button first. */
   place: RefObject<HTMLDivElement | null>
 }
@@ -15,9 +17,11 @@ export function usePopover(): Popover {
   const [isOpen, setOpen] = useState(false)
   const place = useRef<HTMLDivElement>(null)
 
+  const fold = () => setOpen(false)
+  const focusButton = () => place.current?.querySelector('button')?.focus()
   function close(): void {
-    setOpen(false)
-    place.current?.querySelector('button')?.focus()
+    fold()
+    focusButton()
   }
   useKeyLayer(isOpen, ({ key }) => {
     if (key !== 'Escape') return undefined
@@ -37,5 +41,5 @@ export function usePopover(): Popover {
     }
   }, [isOpen])
 
-  return { isOpen, toggle: () => setOpen((before) => !before), close, place }
+  return { isOpen, toggle: () => setOpen((before) => !before), close, fold, focusButton, place }
 }

@@ -5,9 +5,9 @@ import type { Text } from '../../../i18n/dictionary.ts'
 import { type Capture, canCapture, startCapture } from '../../../lib/voice/capture.ts'
 import { microphoneFailure, voiceFailure } from '../../../lib/voice/errors.ts'
 import { watchLevel } from '../../../lib/voice/levelMeter.ts'
+import { takesCompressed } from '../../../lib/voice/provider.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { useDraft } from '../../../store/draft.ts'
-import type { AppState } from '../../../store/state.ts'
 import { writeAtCaret } from '../field.ts'
 import { sendDraft } from '../send.ts'
 import { transcribe } from './transcribe.ts'
@@ -26,8 +26,6 @@ interface VoiceInput {
 }
 
 const RESULT_MS = 2600
-/** They take the browser's own compressed format. */
-const COMPRESSED = new Set(['openai', 'groq', 'openrouter', 'moonshot', 'mistral', 'qwen'])
 
 /** From the microphone into the field. Whatever ends it lets go of the microphone. */
 export function useVoiceInput(): VoiceInput {
@@ -63,7 +61,7 @@ export function useVoiceInput(): VoiceInput {
     const own: Recording = {}
     recording.current = own
     try {
-      const capture = await startCapture(settings.voice.deviceId, COMPRESSED.has(speechProvider(settings)))
+      const capture = await startCapture(settings.voice.deviceId, takesCompressed(settings))
       // Nobody listens any more: the user was asked for the microphone, and has gone elsewhere.
       if (recording.current !== own) return capture.drop()
       own.capture = capture
@@ -108,10 +106,4 @@ export function useVoiceInput(): VoiceInput {
 interface Recording {
   capture?: Capture
   stopMeter?: () => void
-}
-
-/** Who makes a text of it: the one chosen for that, else the one of the model. */
-function speechProvider({ voice, model }: AppState['settings']): string {
-  const isChosen = voice.asrProvider && voice.asrProvider !== 'auto'
-  return isChosen ? voice.asrProvider : model.provider
 }

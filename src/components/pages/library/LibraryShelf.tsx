@@ -69,7 +69,7 @@ function Bay({ no, kind, count, isShown }: BayProps) {
       <path className="shelf-tick" d={ticks.join('')} />
       <text x={middle} y={126} textAnchor="middle">
         {digits(String(count).padStart(2, '0'))}
-        <tspan x={middle} dy="1.5em">
+        <tspan className="shelf-kind" x={middle} dy="1.5em">
           {label}
         </tspan>
       </text>

@@ -36,10 +36,10 @@ export function WikiSpread({ wiki, page }: { wiki: RepoWiki; page: RepoWikiPage 
           <rect key={x} className="fig-axis" x={x} rx={2} {...LEAF} />
         ))}
         <path className="fig-axis" d={`M${SPINE} 16V180m-6 0h12M${SPINE - 6} 16h12`} />
-        <text x={LEFT + 12} y={36}>
+        <text x={LEFT + 12} y={24} dominantBaseline="hanging">
           {t('wiki.spread.index')}
         </text>
-        <text x={LEFT + LEAF.width - 12} y={36} textAnchor="end">
+        <text x={LEFT + LEAF.width - 12} y={24} dominantBaseline="hanging" textAnchor="end">
           {twoDigits(wiki.catalog.length)}
         </text>
         {rowsFor(wiki.catalog.length).map(({ at, y }) => (
@@ -51,10 +51,10 @@ export function WikiSpread({ wiki, page }: { wiki: RepoWiki; page: RepoWikiPage 
             isOpen={wiki.catalog[at]?.slug === page.slug}
           />
         ))}
-        <text x={RIGHT + 12} y={36}>
+        <text x={RIGHT + 12} y={24} dominantBaseline="hanging">
           {text(SPREAD.page)}
         </text>
-        <text x={RIGHT + LEAF.width - 12} y={36} textAnchor="end">
+        <text x={RIGHT + LEAF.width - 12} y={24} dominantBaseline="hanging" textAnchor="end">
           {page.title.slice(0, 16)}
         </text>
         {rowsFor(written).map(({ at, y }) => (

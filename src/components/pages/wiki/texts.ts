@@ -1,5 +1,6 @@
 import { addTexts } from '../../../i18n/dictionary.ts'
 import wiki from '../../../i18n/tables/wiki.json'
+import { isolated } from '../../../i18n/translator.ts'
 
 addTexts(wiki)
 
@@ -10,7 +11,8 @@ export const DESCRIPTION = {
 
 export const STILL_READABLE = {
   en: " — your repo's Markdown docs are still readable below in the meantime.",
-  ar: ' — مستندات Markdown في مستودعك تبقى مقروءة أدناه في هذه الأثناء.',
+  // It follows the reason, which may be in English.
+  ar: isolated(' — مستندات Markdown في مستودعك تبقى مقروءة أدناه في هذه الأثناء.'),
 }
 
 export const PAGES = { en: 'pages', ar: 'صفحة' }

@@ -36,7 +36,8 @@ export function NumberStepper({
     settle()
     if (next !== value) onChange(next)
   }
-  const commitTyped = () => commit(typed === null ? value : (wholeNumber(typed) ?? value))
+  // Who only passes through changes nothing, also where the file holds a number beyond the limits.
+  const commitTyped = () => (typed === null ? settle() : commit(wholeNumber(typed) ?? value))
   const read = (entered: string) => {
     const kept = entered.replace(/[^\d-]/g, '')
     type(kept)

@@ -51,7 +51,6 @@ const BAD_NAME = {
 function Worktrees() {
   const t = useT()
   const text = useText()
-  const isRepo = useAppStore((s) => s.git?.isRepo !== false)
   const [typed, setTyped] = useState('')
   const { worktrees, error, reload, busy, create, merge, remove } = useWorktrees({
     created: ({ branch }) =>
@@ -65,9 +64,8 @@ function Worktrees() {
     if (!WORKTREE_NAME_RE.test(name)) showToast({ severity: 'warn', title: text(BAD_NAME) })
     else if (await create(name)) setTyped('')
   }
-  // In a folder without git there is nothing that could have failed.
-  const failure = isRepo ? error : null
-  const isEmpty = worktrees ? worktrees.length === 0 && failure === null : !isRepo
+  const isNoRepo = /not a git repository/i.test(error ?? '')
+  const isEmpty = isNoRepo || (worktrees?.length === 0 && error === null)
   return (
     <>
       <form
@@ -92,7 +90,7 @@ function Worktrees() {
           {t('settings.wt.create')}
         </Button>
       </form>
-      {failure !== null && <LoadFailure error={failure} onRefresh={reload} />}
+      {error !== null && !isNoRepo && <LoadFailure error={error} onRefresh={reload} />}
       {!worktrees && error === null && (
         <SettingNote>
           <Spinner /> {t('common.loading')}

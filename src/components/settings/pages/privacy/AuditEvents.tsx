@@ -4,13 +4,13 @@ import { formatAuditDetail, formatAuditTime } from '../../../../lib/audit.ts'
 import { Stamp } from '../../../ui/marks.tsx'
 import { SettingNote } from '../../../ui/settings.tsx'
 
-const SECURITY_EVENT_TONES: Partial<Record<string, 'ok' | 'warn' | 'bad' | 'acc'>> = {
+const SECURITY_EVENT_TONES: Readonly<Record<AuditKind, 'ok' | 'warn' | 'bad' | 'acc'>> = {
   term_blocked: 'bad',
   fs_block: 'bad',
   secret_redacted: 'warn',
   term_allow: 'ok',
   permission: 'acc',
-} satisfies Record<AuditKind, string>
+}
 
 /** What the guards have done, the newest first. Null stands for a trail that could not be read. */
 export function AuditEvents({ events }: { events: readonly AuditEntry[] | null }) {
@@ -23,7 +23,7 @@ export function AuditEvents({ events }: { events: readonly AuditEntry[] | null }
       {events.map(({ ts, kind, detail }, at) => {
         const text = formatAuditDetail(detail)
         return (
-          // Two events can be alike to the millisecond.
+          // biome-ignore lint/suspicious/noArrayIndexKey: two events can be alike to the millisecond
           <li key={`${ts} ${events.length - at}`}>
             <time dir="ltr" dateTime={ts}>
               {digits(formatAuditTime(ts))}

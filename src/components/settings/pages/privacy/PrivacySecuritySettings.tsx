@@ -87,7 +87,10 @@ function GuardCard({ security }: { security: Security }) {
   const digits = useNumerals()
   const mode = useGuard(security)
   const { status, refresh } = security
-  const options = f.terminalGuard.reader.options.map((value) => ({ value, label: t(GUARD_MODES[value].name) }))
+  const options = f.terminalGuard.reader.options.map((value) => ({
+    value,
+    label: t(GUARD_MODES[value].name),
+  }))
   return (
     <SettingCard title="settings.privacy.terminalGuard">
       <Row

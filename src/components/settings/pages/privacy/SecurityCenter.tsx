@@ -74,7 +74,7 @@ export function SecurityCenter({ security, actions }: { security: Security; acti
         <div className="security-events">
           <AuditEvents events={events} />
         </div>
-        <div className="set-actions" role="group" aria-label={t('security.actions')}>
+        <div className="set-actions">
           <Button onClick={() => sendWindowEvent('varova:open-settings', { section: 'privacy' })}>
             {t('security.actions.privacy')}
           </Button>
