@@ -84,6 +84,8 @@ export interface ApprovalTerms {
   scope?: string
   /** The new definition of a tool is to be accepted or refused, and either lasts. */
   isReview?: boolean
+  /** No texts that could be compared: the detail says what is to be written. */
+  isMade?: boolean
   /** The user is about to sign in, or not. */
   isSignIn?: boolean
 }

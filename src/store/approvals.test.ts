@@ -59,6 +59,12 @@ test('a call to a server shows what it sends', () => {
   expect(store().pendingApproval?.detail).toBe('B → search\n\n{\n  "q": "my⟨U+202E⟩yek"\n}')
 })
 
+test('of a file that a program makes the detail is on show: there is nothing to compare', () => {
+  const detail = 'report.pdf\nformat: pdf · 5321 bytes'
+  receive(request('w', { ...write, detail, payload: { ...write.payload, isMade: true } }))
+  expect(store()).toMatchObject({ pendingApproval: { detail }, diffView: null })
+})
+
 test('of several requests the newest is on show, and each gets its answer', async () => {
   receive(write, request('c'))
   expect(store()).toMatchObject({ pendingApproval: { requestId: 'c' }, diffView: null })

@@ -99,6 +99,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
     reason,
     isReview,
     isSignIn,
+    isMade,
   } = payload ?? {}
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   return {
@@ -118,7 +119,7 @@ function read({ requestId, kind, title, detail, payload }: ApprovalRequestEvent)
       ...((reason === 'programs' || reason === 'policy' || reason === 'memory') && { reason }),
     },
     diff:
-      kind === 'write' && typeof path === 'string'
+      kind === 'write' && typeof path === 'string' && isMade !== true
         ? { title, path, oldText: text(oldText), newText: text(newText), approvalRequestId: requestId }
         : null,
   }

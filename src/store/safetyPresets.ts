@@ -161,6 +161,6 @@ export function withoutPresets(
   }
   return {
     ...Object.fromEntries(replaced(({ patch }) => patch).map((member) => [member, old.get(member) ?? null])),
-    agent: Object.fromEntries(agent),
+    agent: Object.fromEntries(agent) as AgentSettings,
   }
 }

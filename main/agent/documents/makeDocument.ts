@@ -24,13 +24,12 @@ const UNICODE_LABEL = 'offline Unicode PDF (embedded Cairo Arabic/Latin font, RT
 const DOCUMENT_LABELS: Record<PdfRenderer, string> = {
   print: 'html→print engine (full CSS/unicode/RTL)',
   unicode: UNICODE_LABEL,
-  latin: 'offline text-PDF fallback (Latin-1 only — Arabic/CJK need the desktop print engine)',
+  latin: 'offline text-PDF fallback (built-in Latin fonts)',
 }
 const PDF_LABELS: Record<PdfRenderer, string> = {
   print: 'html→print engine (full CSS, Unicode + Arabic/RTL)',
   unicode: UNICODE_LABEL,
-  latin:
-    'offline text-PDF (headings/bullets/tables/code; Latin-1 only — Arabic/CJK need the desktop print engine)',
+  latin: 'offline text-PDF (headings/bullets/tables/code; built-in Latin fonts)',
 }
 
 interface Built {

@@ -27,6 +27,8 @@ export class RunGates {
   readonly budget: VerificationBudget
   /** SHA-256 of each file that the run has written, as it was before; empty where there was none. */
   readonly beforeHashes = new Map<string, string>()
+  /** Every file that a tool of the run has made or changed itself, in the order of the writes. */
+  readonly writes: string[] = []
   /** Subagents at work that may outlive the run. They need its gates until the last of them has ended. */
   holders = 0
   private readonly spans = new Map<string, LineSpan[]>()
@@ -50,8 +52,10 @@ export class RunGates {
     this.beforeHashes.set(file, before ? createHash('sha256').update(before).digest('hex') : '')
   }
 
-  hasTouched(path: string): boolean {
-    return this.beforeHashes.has(resolve(path))
+  /** The same for a file that is the run's own work, and not one of many out of an archive. */
+  recordWrite(path: string, before: Uint8Array | null): void {
+    this.recordTouch(path, before)
+    this.writes.push(resolve(path))
   }
 
   /** Lines that the run has written, from 1, both ends included. */

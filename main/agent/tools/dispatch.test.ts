@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { McpServerWithTools } from '../../../shared/mcp.ts'
 import { toolContext } from '../../../test/support/toolContext.ts'
+import { toolWorkspace } from '../../../test/support/toolWorkspace.ts'
 import { ok } from '../toolkit/context.ts'
 import { PathEscapesWorkspace } from '../toolkit/paths.ts'
 import { executeTool } from './dispatch.ts'
@@ -34,6 +35,13 @@ test.each([
   ['mcp__notes__add', 'MCP server "notes" is not connected. Reconnect it in Settings → MCP, then retry.'],
 ])('the unknown name %s is answered with a correction', async (name, answer) => {
   expect(await answerOf(name, '{}')).toBe(answer)
+})
+
+test('a document can be asked for in the loose words of a model', async () => {
+  const { ctx, text } = toolWorkspace()
+  const args = { dest: 'notes', body: ['one', 'two'], format: 'MD' }
+  expect(await executeTool('make_document', JSON.stringify(args), ctx)).toMatchObject({ ok: true })
+  expect(text('notes')).toBe('one\ntwo')
 })
 
 test.each([

@@ -31,6 +31,9 @@ const TOOL_ALIASES = new Map([['http_download', 'web_download']])
 /** Not offered either, but other tools' texts send the model to it. It takes any arguments. */
 const UNLISTED_TOOL = 'preview_open'
 
+/** These take what models loosely write, such as a list of lines as the text, and say themselves what is wrong. */
+const LOOSE_TOOLS = new Set(['make_document', 'pdf_make', 'docx_make', 'xlsx_make', 'pptx_make'])
+
 async function dispatch(name: string, argsText: string, ctx: ToolContext): Promise<ToolOutcome> {
   const canonical = TOOL_ALIASES.get(name) ?? name
   // The profile only decides what a model is shown: every tool can be called by its name.
@@ -40,7 +43,7 @@ async function dispatch(name: string, argsText: string, ctx: ToolContext): Promi
 
   const args = parseArgs(argsText)
   if (!args) return fail(invalidArgsMessage(name, argsText))
-  const violation = validateToolArgs(canonical, def, args)
+  const violation = LOOSE_TOOLS.has(canonical) ? null : validateToolArgs(canonical, def, args)
   if (violation !== null) return fail(violation)
 
   if (def?.kind === 'mcp') return mcpTool(def, args, ctx)

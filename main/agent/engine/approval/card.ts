@@ -40,9 +40,9 @@ function detailOf({ kind, detail, payload, reason, isMade }: ApprovalRequest, wo
 }
 
 function termsOf(request: ApprovalRequest): ApprovalTerms {
-  const { kind, payload, force = false, reason } = request
+  const { kind, payload, force = false, reason, isMade } = request
   const onceOnly = force || !isRememberable(request)
-  if (kind !== 'command') return { onceOnly, ...(reason && { reason }) }
+  if (kind !== 'command') return { onceOnly, ...(reason && { reason }), ...(isMade && { isMade }) }
   const { command = '' } = payload
   const isDangerous = force || classifyCommand(command).level === 'danger'
   return { onceOnly, isDangerous, scope: onceOnly ? refusalScopeText(command) : scopeText(command) }

@@ -3,8 +3,7 @@ import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { trimmedText } from '../../../../shared/base/text.ts'
 import { changesFiles, traitOf, writesFiles } from '../../../../shared/tools/traits.ts'
 import { isMutatingCommand } from '../../../services/safety/mutating.ts'
-import type { ToolContext } from '../../toolkit/context.ts'
-import { isInsideWorkspace, resolveInWorkspace } from '../../toolkit/paths.ts'
+import { isInsideWorkspace } from '../../toolkit/paths.ts'
 import type { Run } from '../run/run.ts'
 import type { PreparedCall } from './prepare.ts'
 
@@ -22,27 +21,24 @@ function savedTo({ name, parsed }: PreparedCall): string {
   return savesTo ? trimmedText(parsed[savesTo]) : ''
 }
 
-/** The absolute paths of the files that a call was to write. */
-function writtenPaths(call: PreparedCall, ctx: ToolContext): string[] {
-  const saved = savedTo(call)
-  if (saved) return [resolveInWorkspace(saved, ctx)]
-  const { name, parsed } = call
-  if (!writesFiles(name)) return []
-  const records = [parsed, parsed.edits, parsed.files].flat().filter(isRecord)
-  const paths = records.map(({ path }) => path).filter((path) => typeof path === 'string' && path !== '')
-  return [...new Set(paths.map((path) => resolveInWorkspace(path, ctx)))]
-}
-
-/** Writes down what a call has done, for the report of the run and the checks at its end. */
-export function recordEvidence(run: Run, ctx: ToolContext, call: PreparedCall, ok: boolean): void {
-  const { evidence, gates } = run
+/**
+ * Writes down what a call has done, for the report of the run and the checks at its end. `written` holds the files that
+ * came of it. The arguments don't tell: of several files some may be written although the call failed, and a document
+ * may have got another ending than was asked for.
+ */
+export function recordEvidence(
+  run: Run,
+  call: PreparedCall,
+  ok: boolean,
+  written: readonly string[] = [],
+): void {
+  const { evidence } = run
   const { name, parsed } = call
   countUse(run, name, ok)
-  for (const path of writtenPaths(call, ctx)) {
-    // How the call ended doesn't tell: of several files some may be written although it failed, and a document may have
-    // got another ending than was asked for.
-    if (!gates.hasTouched(path)) continue
-    evidence.touchedFiles.add(isInsideWorkspace(path, ctx) ? relative(ctx.workspace, path) : path)
+  // The picture that a look at a page leaves behind is no work to be checked or shown.
+  if (writesFiles(name) || savedTo(call)) {
+    for (const path of written)
+      evidence.touchedFiles.add(isInsideWorkspace(path, run) ? relative(run.workspace, path) : path)
   }
   const command = commandOf(call).slice(0, 240)
   if (command) evidence.commandsRun.push({ cmd: command, ok })

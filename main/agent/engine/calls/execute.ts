@@ -70,8 +70,10 @@ async function askHooks(run: Run, ctx: ToolContext, call: PreparedCall): Promise
 
 async function dispatch(run: Run, ctx: ToolContext, call: PreparedCall): Promise<ToolOutcome> {
   const started = Date.now()
+  const { writes } = run.gates
+  const earlier = writes.length
   const outcome = await executeTool(call.name, call.args, ctx)
   run.journal?.event({ type: 'tool', name: call.name, ok: outcome.ok, ms: Date.now() - started })
-  if (!outcome.refused) recordEvidence(run, ctx, call, outcome.ok)
+  if (!outcome.refused) recordEvidence(run, call, outcome.ok, writes.slice(earlier))
   return outcome
 }

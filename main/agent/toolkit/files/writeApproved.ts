@@ -80,7 +80,7 @@ async function writeChange({ path, old, after, span }: CheckedChange, sessionId:
   noteTurnFileWrite(sessionId)
   getGuard(sessionId).recordWrite(path, after)
   const gates = getRunGates(sessionId)
-  gates?.recordTouch(path, old)
+  gates?.recordWrite(path, old)
   const { start, end } = span ?? { start: 1, end: after.split('\n').length }
   gates?.reportSpan(path, start, end)
 }

@@ -21,8 +21,11 @@ test('a file that a program has made stands in its place, with the rights of the
   expect([text('real.png'), text('new/b.png')]).toEqual(['cat', 'cat'])
   expect(statSync(at('real.png')).mode & 0o777).toBe(0o640)
   expect(readdirSync(at('.')).sort()).toEqual(['a.png', 'new', 'real.png'])
-  expect(asked[0]).toMatchObject({ kind: 'write', payload: { path: at('a.png'), newText: '[picture]' } })
-  expect(gates.hasTouched(at('new/b.png'))).toBe(true)
+  expect(asked).toMatchObject([
+    { kind: 'write', detail: 'of a cat\nreplaces the existing file', payload: { path: at('a.png') } },
+    { kind: 'write', detail: 'of a cat', payload: { newText: '[picture]' } },
+  ])
+  expect(gates.writes).toEqual([at('a.png'), at('new/b.png')])
 })
 
 test.each([

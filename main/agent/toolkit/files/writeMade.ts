@@ -35,6 +35,7 @@ export async function writeMade(
   {
     path,
     overwrite,
+    detail,
     newText,
     oldText = '(existing file will be replaced)',
     unwritable = (reason) => `Cannot write ${path}: ${reason}`,
@@ -48,7 +49,8 @@ export async function writeMade(
   if (shown && !overwrite)
     return fail(`Destination already exists: ${path} (pass overwrite:true to replace).`)
   const payload = { path, oldText: shown ? oldText : '', newText }
-  if (!(await ctx.approve({ kind: 'write', isMade: true, payload, ...request }))) return denied(ctx)
+  const card = { ...request, detail: shown ? `${detail}\nreplaces the existing file` : detail }
+  if (!(await ctx.approve({ kind: 'write', isMade: true, payload, ...card }))) return denied(ctx)
 
   // On the drive of the file, but in no folder that would be left behind if nothing came of it.
   const { path: place, existing } = (await realLocation(path)) ?? { path, existing: dirname(path) }
@@ -66,7 +68,7 @@ export async function writeMade(
     await mkdir(dirname(place), { recursive: true })
     await replaceWithFile(place, made)
     noteTurnFileWrite(ctx.sessionId)
-    getRunGates(ctx.sessionId)?.recordTouch(path, old)
+    getRunGates(ctx.sessionId)?.recordWrite(path, old)
     return null
   } catch (error) {
     return fail(unwritable(errLine(error)))

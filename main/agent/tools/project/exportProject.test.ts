@@ -39,7 +39,10 @@ test('a project is built by its own manager, and what came of it is packed', asy
   expect(namesIn(at('web/dist/old.zip'))).toEqual(['a/index.html'])
   expect(asked).toMatchObject([
     { kind: 'command', detail: `yarn run pack in ${at('web')}` },
-    { kind: 'write', detail: `1 file(s) from ${at('web/dist')} → ${at('web/dist/old.zip')}` },
+    {
+      kind: 'write',
+      detail: `1 file(s) from ${at('web/dist')} → ${at('web/dist/old.zip')}\nreplaces the existing file`,
+    },
   ])
   put('web/pnpm-lock.yaml', '')
   standIns({ pnpm: 'echo "no such module" >&2; exit 3' })

@@ -17,6 +17,7 @@ import { resetSettings } from '../../../store/resetSettings.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'
 import { SettingNote, SettingRow, SettingCard as TitledCard } from '../../ui/settings.tsx'
+import { codeInText } from '../kit/codeInText.ts'
 import { Figures } from '../kit/Figures.tsx'
 import { ActionRow, SettingCard } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
@@ -45,7 +46,7 @@ export function AdvancedSettings() {
           <Stamp>VAVEDI</Stamp>
         </div>
         <SettingNote>{t('settings.about.keys')}</SettingNote>
-        <ul className="set-credits" dir="ltr">
+        <ul className="set-credits">
           {TECH_CREDITS.map((name) => (
             <li key={name}>
               <Check size={12} aria-hidden />
@@ -67,7 +68,7 @@ export function AdvancedSettings() {
       </SettingCard>
       <SettingCard title="settings.advanced.env">
         {ENV_REFERENCE.map(([name, about]) => (
-          <SettingRow key={name} label={<code dir="ltr">{name}</code>} hint={t(about)}>
+          <SettingRow key={name} label={<code dir="ltr">{name}</code>} hint={codeInText(t(about))}>
             {null}
           </SettingRow>
         ))}

@@ -5,6 +5,7 @@ import type { ApiServerStatus, RemoteStatus } from '../../../../shared/remote.ts
 import { fakeBridge } from '../../../../test/support/page/fakeBridge.ts'
 import { useToasts } from '../../../lib/toasts.ts'
 import { useAppStore } from '../../../store/appStore.ts'
+import { codeInText } from '../kit/codeInText.ts'
 import { AdvancedSettings, usageTotals } from './AdvancedSettings.tsx'
 import { GitSettings } from './git/GitSettings.tsx'
 import { ApiServerSettings, generateApiToken } from './servers/ApiServerSettings.tsx'
@@ -41,6 +42,16 @@ test('a step of a port begins at one that is valid, and ends at the limits', () 
 test('the time that a code has left is never less than none', () => {
   expect(secondsLeft(10_500, 1000)).toBe(10)
   expect(secondsLeft(1000, 9000)).toBe(0)
+})
+
+test('code keeps its order in an Arabic sentence, and English stays as it is', () => {
+  const marked = (text: string) => codeInText(text).replace(/[\u2068\u2069]/g, '|')
+  expect(marked('إنشاء جلسة {title?}')).toBe('إنشاء جلسة |{title?}|')
+  expect(marked('بصيغة «Authorization: Bearer <token>» (أو ?token= مع EventSource)')).toBe(
+    'بصيغة «|Authorization: Bearer <token>|» (أو |?token=| مع |EventSource|)',
+  )
+  expect(marked('مجلد (~/.varova افتراضياً)')).toBe('مجلد (|~/.varova| افتراضياً)')
+  expect(marked('Create {title?}')).toBe('Create {title?}')
 })
 
 test('a token is 32 hexadecimal characters', () => {

@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeBridge } from '../../../../test/support/page/fakeBridge.ts'
 import { installShortcutDispatcher } from '../../../commands/bindings.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -12,9 +12,10 @@ const press = (init: KeyboardEventInit) => fireEvent.keyDown(document.body, init
 const button = (name: string) => screen.getByRole('button', { name })
 
 await resolveSettingsSection('shortcuts').page.load?.()
-installShortcutDispatcher()
 
+let end = () => {}
 beforeEach(() => {
+  end = installShortcutDispatcher()
   fakeBridge.answer({ saveSettings: (settings) => settings })
   act(() => store().setSettings(true, 'shortcuts'))
   render(
@@ -24,6 +25,7 @@ beforeEach(() => {
     </>,
   )
 })
+afterEach(() => end())
 
 test('new keys are caught before anyone else hears them, and the row says whose they were', () => {
   fireEvent.click(button('Change: New session'))

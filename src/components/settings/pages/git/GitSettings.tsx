@@ -13,6 +13,7 @@ import { Button, IconButton } from '../../../ui/Button.tsx'
 import { TextInput } from '../../../ui/inputs.tsx'
 import { Spinner } from '../../../ui/Spinner.tsx'
 import { SettingNote, SettingRow } from '../../../ui/settings.tsx'
+import { codeInText } from '../../kit/codeInText.ts'
 import { SettingCard } from '../../kit/rows.tsx'
 import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { keepKeys } from '../../kit/usePending.ts'
@@ -31,7 +32,7 @@ export function GitSettings() {
           {STEPS.map((step, at) => (
             <li key={step}>
               <span className="eyebrow">{digits(`0${at + 1}`)}</span>
-              {t(step)}
+              {codeInText(t(step))}
             </li>
           ))}
         </ol>

@@ -5,7 +5,7 @@ const TEETH = 24
 const MAX_STROKES = 8
 
 /** The frame of the gate, and the seal that its two sides lead to. */
-const GATE = { x: 6, y: 30, width: 278, height: 128 }
+const GATE = { x: 6, y: 42, width: 278, height: 128 }
 const SEAL = { x: GATE.x + GATE.width / 2, y: GATE.y + GATE.height * 0.75, r: 19 }
 
 interface ClassifierGateFigureProps {
@@ -28,14 +28,14 @@ export function ClassifierGateFigure({ status, auditCount }: ClassifierGateFigur
       </header>
       <svg viewBox="0 0 600 190" role="img" aria-label="Gate diagram with a real verdict tally">
         <Gate />
-        <text x={318} y={24} className="gate-title">
+        <text x={318} y={34} className="gate-title">
           VERDICT TALLY
         </text>
         {tally.map(([label, value], row) => (
           <g
             key={label}
             className="gate-row"
-            transform={`translate(318 ${70 + row * 40})`}
+            transform={`translate(318 ${80 + row * 40})`}
             style={{ animationDelay: `${180 + row * 110}ms` }}
           >
             <text>{label}</text>

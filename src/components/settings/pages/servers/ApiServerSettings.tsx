@@ -10,6 +10,7 @@ import { TextInput } from '../../../ui/inputs.tsx'
 import { Stamp } from '../../../ui/marks.tsx'
 import { Switch } from '../../../ui/Switch.tsx'
 import { SettingNote } from '../../../ui/settings.tsx'
+import { codeInText } from '../../kit/codeInText.ts'
 import { Row, SettingCard } from '../../kit/rows.tsx'
 import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { REMARKS } from '../../remarks.ts'
@@ -54,7 +55,7 @@ export function ApiServerSettings() {
           <Stamp tone={status?.running ? 'ok' : 'default'}>
             {t(status?.running ? 'apiserver.running' : 'apiserver.stopped')}
           </Stamp>
-          <code>{address}</code>
+          <code dir="ltr">{address}</code>
           <span>
             {t('apiserver.requests')}: {status?.requests ?? 0}
           </span>
@@ -79,7 +80,7 @@ export function ApiServerSettings() {
             />
           )}
         </Row>
-        <Row k="apiserver.token" hint="apiserver.tokenHint">
+        <Row k="apiserver.token" hint={codeInText(t('apiserver.tokenHint'))}>
           {(label) => (
             <Token
               {...{ label, busy }}
@@ -109,14 +110,12 @@ export function ApiServerSettings() {
             {API_ENDPOINTS.map(([method, path, purpose]) => (
               <tr key={purpose}>
                 <td>
-                  <Stamp tone="acc" className="mono">
-                    {method}
-                  </Stamp>
+                  <Stamp tone="acc">{method}</Stamp>
                 </td>
                 <td>
-                  <code>{path}</code>
+                  <code dir="ltr">{path}</code>
                 </td>
-                <td>{t(purpose)}</td>
+                <td>{codeInText(t(purpose))}</td>
               </tr>
             ))}
           </tbody>

@@ -112,7 +112,9 @@ function LiveTest() {
         {phase === 'recording' ? (
           <Button variant="primary" onClick={() => void stop()}>
             <Square size={14} aria-hidden />
-            {t('settings.voice.stop')} · <Seconds since={test.since} />
+            <span>
+              {t('settings.voice.stop')} · <Seconds since={test.since} />
+            </span>
           </Button>
         ) : (
           <Button variant="primary" disabled={isWaiting} aria-busy={isWaiting} onClick={() => void start()}>
