@@ -81,6 +81,8 @@ export function openPhone(errorTexts) {
       return
     }
     failures = 0
+    // What stands in the field can be sent now.
+    if (part('refusal').textContent === say('unreachable')) showRefusal('')
     if (!state.ok) return showFault(reasonOf(state.error ?? 'unauthorized'))
     drawState(state)
     showCard(state.pendingApproval)
@@ -119,15 +121,16 @@ export function openPhone(errorTexts) {
     actions += 1
     const reply = await ask(path, body)
     actions += 1
-    const refusal = part('refusal')
-    refusal.textContent = reply
-      ? reply.ok
-        ? ''
-        : reasonOf(reply.error ?? 'unauthorized')
-      : say('unreachable')
-    refusal.hidden = !refusal.textContent
+    if (!reply) showRefusal(say('unreachable'))
+    else showRefusal(reply.ok ? '' : reasonOf(reply.error ?? 'unauthorized'))
     readNow()
     return reply?.ok === true
+  }
+
+  /** Above the field. @param {string} text */
+  function showRefusal(text) {
+    part('refusal').textContent = text
+    part('refusal').hidden = !text
   }
 
   async function send() {

@@ -155,9 +155,11 @@ test('what could not be sent stays in the field, and the rows return with the de
   await shows('This device is not paired (or was revoked).')
   const { port } = server
   await server.close()
+  await page.press('Enter')
   await shows('Cannot reach the desktop')
   await serve(port)
   await shows('Done.')
+  expect(await page.evaluate('document.querySelector("#refusal").textContent')).toBe('')
   expect(await page.evaluate('document.querySelector("#text").value')).toBe('More')
 })
 

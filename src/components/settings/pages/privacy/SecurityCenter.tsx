@@ -66,7 +66,7 @@ export function SecurityCenter({ security, actions }: { security: Security; acti
               tip={t('security.audit.hint')}
               tone={auditCount > 0 ? 'acc' : 'default'}
             >
-              {digits(auditCount)} {t('security.audit.events')}
+              {t('security.audit.events', null, { n: digits(auditCount) })}
             </SecurityStatusRow>
           </ul>
         </div>
