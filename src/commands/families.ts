@@ -1,10 +1,13 @@
 import {
   Bell,
   Blocks,
+  BookOpenText,
   Bot,
   Boxes,
   ChartColumn,
   Dna,
+  FileCheck,
+  Fingerprint,
   Folder,
   GitBranch,
   Globe,
@@ -12,6 +15,8 @@ import {
   Library,
   type LucideIcon,
   MessageSquareQuote,
+  MessagesSquare,
+  Network,
   Palette,
   PencilLine,
   ScrollText,
@@ -49,6 +54,8 @@ export const THEMES = family('theme', ['obsidian', 'midnight', 'light'], (theme)
 
 const VIEW_LOOKS = {
   workspace: { label: 'rail.workspace', icon: Folder },
+  sessions: { label: 'rail.sessions', icon: MessagesSquare },
+  mcp: { label: 'rail.mcp', icon: Blocks },
   dna: { label: 'palette.dnaMap', icon: Dna },
   flows: { label: 'palette.flows', icon: Workflow },
   skills: { label: 'palette.skills', icon: GraduationCap },
@@ -60,6 +67,10 @@ const VIEW_LOOKS = {
     icon: MessageSquareQuote,
     slash: 'prompts',
   },
+  artifacts: { label: 'rail.artifacts', icon: FileCheck },
+  wiki: { label: 'rail.wiki', icon: BookOpenText },
+  subagents: { label: 'rail.subagents', icon: Network },
+  signature: { label: 'rail.signature', icon: Fingerprint },
 } as const
 
 export const VIEWS = family('view', namesOf(VIEW_LOOKS), (view) => ({

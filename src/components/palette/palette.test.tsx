@@ -3,7 +3,9 @@ import { expect, test, vi } from 'vitest'
 import { UNANSWERED } from '../../../shared/bridge/unanswered.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
+import { SURFACES } from '../shell/views.ts'
 import { CommandPalette } from './CommandPalette.tsx'
+import { SECTIONS } from './sections.ts'
 
 // As in a program that has everything.
 ;(UNANSWERED as Set<unknown>).clear()
@@ -43,13 +45,20 @@ test('before anything is typed, the palette shows what is wanted most', () => {
     'Open settings',
     'Open capability guide',
   ])
-  expect(count()).toBe('43 commands · type to search')
+  expect(count()).toBe('54 commands · type to search')
+})
+
+test('whatever the rail keeps in its menu can be opened from here', () => {
+  const offered = new Set<string>(SECTIONS.flatMap(({ commands }) => commands))
+  const pages = SURFACES.views.filter(({ group }) => group === 'more')
+  expect(pages.filter(({ view }) => !offered.has(`view:${view}`))).toEqual([])
+  expect(pages.length).toBeGreaterThan(0)
 })
 
 test.each([
-  [' TERM ', ['Toggle terminal', 'Terminal'], '02 / 43 commands'],
-  ['theme:', ['Theme: Obsidian', 'Theme: Midnight', 'Theme: Light'], '03 / 43 commands'],
-  ['nothing like it', [], '00 / 43 commands'],
+  [' TERM ', ['Toggle terminal', 'Terminal'], '02 / 54 commands'],
+  ['theme:', ['Theme: Obsidian', 'Theme: Midnight', 'Theme: Light'], '03 / 54 commands'],
+  ['nothing like it', [], '00 / 54 commands'],
 ])('%j finds %j', (query, found, said) => {
   open()
   write(query)

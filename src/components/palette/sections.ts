@@ -1,4 +1,4 @@
-import { MODES, SETTINGS, THEMES } from '../../commands/families.ts'
+import { MODES, SETTINGS, THEMES, VIEWS } from '../../commands/families.ts'
 import type { CommandId } from '../../commands/table.ts'
 
 interface Section {
@@ -9,28 +9,27 @@ interface Section {
 
 const idsOf = <Id extends CommandId>(family: Readonly<Record<Id, unknown>>) => Object.keys(family) as Id[]
 
+const FOLDER: readonly CommandId[] = [
+  'openFolder',
+  'newSession',
+  'init',
+  'compact',
+  'saveAll',
+  'closeTab',
+  'servePreview',
+  'openPreviewUrl',
+  'view:dna',
+  'dnaLearned',
+  'view:flows',
+  'view:skills',
+  'journals',
+  'rewindPicker',
+  'dnaForget',
+]
+
 /** What the palette offers, in its order. */
 export const SECTIONS: readonly Section[] = [
-  {
-    title: 'pal.sec.workspace',
-    commands: [
-      'openFolder',
-      'newSession',
-      'init',
-      'compact',
-      'saveAll',
-      'closeTab',
-      'servePreview',
-      'openPreviewUrl',
-      'view:dna',
-      'dnaLearned',
-      'view:flows',
-      'view:skills',
-      'journals',
-      'rewindPicker',
-      'dnaForget',
-    ],
-  },
+  { title: 'pal.sec.workspace', commands: FOLDER },
   { title: 'pal.sec.modes', commands: idsOf(MODES) },
   { title: 'pal.sec.model', commands: ['changeModel'] },
   { title: 'pal.sec.theme', commands: idsOf(THEMES) },
@@ -46,6 +45,7 @@ export const SECTIONS: readonly Section[] = [
       'lang',
       'openSettings',
       'openGuide',
+      ...idsOf(VIEWS).filter((id) => !FOLDER.includes(id)),
     ],
   },
   { title: 'pal.sec.settings', commands: idsOf(SETTINGS) },

@@ -1,5 +1,7 @@
 /* The Markdown that reports and letters are written in, as the blocks of a page. Each line is a paragraph of its own. */
 
+import { LINK } from './link.ts'
+
 export interface Span {
   text: string
   isBold?: boolean
@@ -133,7 +135,8 @@ const indentOf = (line: string): number => line.replaceAll('\t', '    ').search(
 const numberIn = (digits: string): number =>
   Number(digits.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) & 0xf)))
 
-const MARKS = /`([^`]+)`|\*\*(.+?)\*\*(?!\*)|\*(?!\s)([^*]+)(?<!\s)\*|\[([^\]]+)\]\(([^)]+)\)/g
+const EMPHASIS = /`([^`]+)`|\*\*(.+?)\*\*(?!\*)|\*(?!\s)([^*]+)(?<!\s)\*/
+const MARKS = new RegExp(`${EMPHASIS.source}|${LINK.source}`, 'g')
 
 /** What is written in bold, in italics, as code or as a link. */
 export function spansOf(text: string, style: Omit<Span, 'text'> = {}): Span[] {

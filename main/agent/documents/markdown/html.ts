@@ -124,7 +124,7 @@ const inline = (text: string): string =>
     .replace(/`([^`]+)`/g, '<code>$1</code>')
     .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>')
     .replace(/(^|[^*])\*([^*\n]+)\*/g, '$1<em>$2</em>')
-    .replace(/\[([^\]]+)\]\(([^)]+)\)/g, (_, label: string, target: string) =>
+    .replace(LINK, (_, label: string, target: string) =>
       runsCode(target) ? label : `<a href="${target.replaceAll('"', '&quot;')}">${label}</a>`,
     )
 

@@ -78,7 +78,7 @@ const unmarked = (text: string): string =>
     .replace(/\*\*([^*]+)\*\*/g, '$1')
     .replace(/(^|\W)\*([^*\s][^*]*)\*/g, '$1$2')
     .replace(/`([^`]+)`/g, '$1')
-    .replace(/\[([^\]]+)\]\([^)]+\)/g, '$1')
+    .replace(LINK, '$1')
 
 /** Headings, bullets and paragraphs alone, with all marks as they were typed. */
 export const simplePdfLines = (markdown: string): PdfLineSpec[] =>

@@ -159,7 +159,7 @@ test('what could not be sent stays in the field, and the rows return with the de
   await shows('Cannot reach the desktop')
   await serve(port)
   await shows('Done.')
-  expect(await page.evaluate('document.querySelector("#refusal").textContent')).toBe('')
+  await page.until('document.querySelector("#refusal").hidden')
   expect(await page.evaluate('document.querySelector("#text").value')).toBe('More')
 })
 

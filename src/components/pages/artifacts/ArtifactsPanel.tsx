@@ -28,7 +28,8 @@ export function ArtifactsPanel() {
   const t = useT()
   const text = useText()
   const digits = useNumerals()
-  const session = useAppStore((s) => s.session)
+  const session = useAppStore((s) => s.session?.id)
+  const title = useAppStore((s) => s.session?.title)
   const data = useProof()
   const { stats, todos, screenshots, filesTouched, walkthrough } = data
   return (
@@ -38,11 +39,11 @@ export function ArtifactsPanel() {
         title={t('rail.artifacts')}
         description={t(hasProof(stats) ? 'artifacts.subtitle' : 'artifacts.nothingYet')}
       />
-      <section className="panel proof-of" aria-label={session?.title}>
+      <section className="panel proof-of" aria-label={title}>
         <h3>
-          <bdi>{session?.title || '—'}</bdi>
+          <bdi>{title || '—'}</bdi>
         </h3>
-        <ProofActions key={session?.id} data={data} />
+        <ProofActions key={session} data={data} />
       </section>
       <div className="aurora-panel tiles proof-figures">
         {FIGURES.map(({ stat, label, Icon }) => (

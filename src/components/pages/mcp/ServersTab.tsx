@@ -69,7 +69,7 @@ export function ServersTab({ all, totals, form, onForm, onAdd, children }: Serve
       </ul>
       {servers.length === 0 && isKnown && (
         <EmptyState icon={<McpIcon size={26} />} sub={t('mcp.empty')}>
-          <Button variant="primary" onClick={onAdd}>
+          <Button onClick={onAdd}>
             <Plus size={14} aria-hidden />
             {t('mcp.add')}
           </Button>

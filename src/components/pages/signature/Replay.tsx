@@ -74,9 +74,11 @@ function RunChoice({ id, onChoose }: Pick<ReplayProps, 'id' | 'onChoose'>) {
   const text = useText()
   const field = useId()
   const listed = useAppStore((s) => s.sessions)
-  const open = useAppStore((s) => s.session)
+  // Not the conversation itself, which changes with every piece of an answer: the list is long.
+  const open = useAppStore((s) => s.session?.id)
+  const title = useAppStore((s) => s.session?.title ?? '')
   // One that was not saved yet is in no list.
-  const sessions = open && !listed.some((one) => one.id === open.id) ? [open, ...listed] : listed
+  const sessions = open && !listed.some((one) => one.id === open) ? [{ id: open, title }, ...listed] : listed
   return (
     <div className="signature-run">
       <label htmlFor={field} className="micro-label">

@@ -3,6 +3,7 @@ import type { Translate } from '../../../i18n/translator.ts'
 import { formatUsd } from '../../../lib/format/money.ts'
 import { formatTimeOfDay } from '../../../lib/format/timeOfDay.ts'
 import { formatTokens } from '../../../lib/format/tokens.ts'
+import { leafName } from '../../../lib/paths.ts'
 import { usageTotalTokens } from '../../../lib/usage.ts'
 import type { BillLine } from './BillTable.tsx'
 import { type BillingRow, estimateMark, type ModelBill } from './billing.ts'
@@ -27,7 +28,7 @@ export function messageLine(row: BillingRow, { t, text, language }: Words): Bill
   const manyAttempts = attempts.length > 1
   return {
     key: row.id,
-    name: `${mark}${model}`.trim() || '—',
+    name: `${mark}${leafName(model)}`.trim() || '—',
     details: [
       ...(cached > 0 ? [`${t('usage.cacheReadShort')} ${groupedNumber(cached)}`] : []),
       ...(manyAttempts ? [t('usage.attemptsN', null, { n: attempts.length })] : []),
