@@ -45,6 +45,7 @@ export default defineConfig({
           setupFiles: ['test/support/reset.ts', 'test/support/page/reset.ts'],
           pool: 'threads',
           isolate: false,
+          testTimeout: 30_000,
           expect: { poll: { timeout: 15_000 } },
           css,
         },

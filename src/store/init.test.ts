@@ -126,6 +126,12 @@ test('what the main half tells arrives where it belongs', async () => {
   useToasts.getState().at(-1)?.onAction?.()
   expect(store()).toMatchObject({ rail: 'skills', skillsTrustNeeded: true })
 
+  const toasts = useToasts.getState().length
+  useAppStore.setState({ skillsTrustNeeded: false })
+  fakeBridge.push('onDnaEvent', { type: 'skills-trust', payload: { workspace: '/clone', isKnown: true } })
+  expect(store().skillsTrustNeeded).toBe(true)
+  expect(useToasts.getState()).toHaveLength(toasts)
+
   fakeBridge.push('onMenu', 'settings')
   expect(store().settingsOpen).toBe(true)
 

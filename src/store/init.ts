@@ -129,7 +129,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
   bridgeSubscribe('onDnaEvent', ({ type, payload }) => {
     if (type === 'updated' || type === 'refined') void get().loadDna()
     if (type === 'refined' && isRecord(payload)) tellOfSkill(get, payload)
-    if (type === 'skills-trust' && isRecord(payload)) askForTrust(set, get, payload.workspace)
+    if (type === 'skills-trust' && isRecord(payload)) askForTrust(set, get, payload)
     if (type === 'suggestion' && isRecord(payload) && typeof payload.text === 'string' && payload.text) {
       const { text, patternId } = payload
       set({ dnaSuggestion: { text, ...(typeof patternId === 'string' && { patternId }) } })
@@ -161,10 +161,15 @@ function tellOfSkill(get: () => AppStore, { name, version }: Record<string, unkn
   void get().loadSkills()
 }
 
-/** The question stays: the main half asks about a folder once. It may not be the one that is open by then. */
-function askForTrust(set: Parameters<typeof initSlice>[0], get: () => AppStore, folder: unknown): void {
+/** The question stays, and the user is called for it once. It may not be the open folder's by then. */
+function askForTrust(
+  set: Parameters<typeof initSlice>[0],
+  get: () => AppStore,
+  { workspace: folder, isKnown }: Record<string, unknown>,
+): void {
   if (typeof folder !== 'string') return
   if (get().workspace === folder) set({ skillsTrustNeeded: true })
+  if (isKnown) return
   showLastingToast({
     title: inLanguage(get, {
       en: 'This folder brings skills and notes of its own.',

@@ -162,24 +162,17 @@ test('a message from a phone stands in the conversation as one that was typed he
 })
 
 test('an agent that a phone has set to work reads what the phone has sent, and then what is typed here', async () => {
-  const row = (id: string, more: object) => ({
-    id,
-    role: 'user',
-    from: 'user',
-    content: id,
-    timestamp: 1,
-    ...more,
-  })
-  const said = [row('Task', {}), row('From the phone', { model: 'queued' })] as ChatMessage[]
-  fakeBridge.answer({ agentRun: () => ({ rows: said, unread: ['From the phone'] }) })
+  const reply = { role: 'assistant', kind: 'text', streaming: true } as const
+  const sent = { role: 'user', from: 'user', model: 'queued' } as const
+  const said: ChatMessage[] = [
+    { id: 'r1', timestamp: 1, content: 'On', ...reply },
+    { id: 'r2', timestamp: 2, content: 'From the phone', ...sent },
+  ]
+  fakeBridge.answer({ agentRun: () => ({ rows: said, unread: ['r2'] }) })
   await store().sendMessage('From here')
-  expect(rows().map(({ content }) => content)).toEqual(['Task', 'From the phone', 'From here'])
+  receive({ type: 'text_delta', text: ' it' })
   expect(store().queuedItems).toEqual(['From the phone', 'From here'])
   receive({ type: 'queued_count', n: 0 }, { type: 'text_delta', text: 'Both.' })
-  expect([
-    store().queuedItems,
-    rows()
-      .map(({ content }) => content)
-      .at(-1),
-  ]).toEqual([[], 'Both.'])
+  expect(store().queuedItems).toEqual([])
+  expect(rows().map(({ content }) => content)).toEqual(['On it', 'From the phone', 'From here', 'Both.'])
 })

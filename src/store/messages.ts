@@ -91,7 +91,7 @@ export const messageSlice: Slice<MessageActions> = (set, get) => {
   /** A prompt that comes again and again could become a flow. */
   async function suggestFlow(text: string): Promise<void> {
     const id = get().session?.id
-    const hit = await bridgeCallOr('flowsHit', null, text)
+    const hit = await bridgeCallOr('flowsHit', null, text, get().workspace)
     if (isRecord(hit) && hit.suggest === true && get().session?.id === id) set({ flowSuggest: { text } })
   }
 

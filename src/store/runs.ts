@@ -173,7 +173,9 @@ export const runSlice: Slice<RunActions> = (set, get) => {
     const known = new Set(rows.map(({ id }) => id))
     set(({ session, heldRows }) => {
       if (!session) return {}
-      const added = session.messages.filter(({ id }) => !known.has(id))
+      const added = session.messages
+        .filter(({ id }) => !known.has(id))
+        .map((row) => (isTyped(row) ? { ...row, model: 'queued' } : row))
       const joined = { ...session, messages: [...rows, ...added] }
       const held = [...heldRows, ...unread, ...added.filter(isTyped).map(({ id }) => id)]
       return { session: joined, heldRows: held, ...waitingIn(joined, held) }

@@ -44,7 +44,10 @@ export const skillSlice: Slice<SkillActions> = (set, get) => ({
       set({ skillsTrustNeeded: get().workspace === folder })
       return tell(get, 'The skills could not be trusted', 'تعذّر منح الثقة للمهارات')
     }
+    // The question may have come once more while the answer was on its way.
+    if (get().workspace === folder) set({ skillsTrustNeeded: false })
     tell(get, 'Workspace skills trusted', 'وُثقت مهارات مساحة العمل')
-    await get().loadSkills()
+    // The consent is for what the folder says of the user, too.
+    await Promise.all([get().loadSkills(), get().loadDna()])
   },
 })

@@ -111,6 +111,15 @@ test('servers that are switched off, held back or deleted are closed; those of p
   expect(['off', 'held', 'deleted', 'plugin'].filter((id) => pooledEntry(id))).toEqual(['plugin'])
 })
 
+test('a server that is deleted while it starts is ended, and does not come up later', async () => {
+  const slow = scriptedServer(() => true, { id: 'slow' })
+  saveServer(slow)
+  const started = withClient(slow, async () => 'up')
+  deleteServer('slow')
+  await expect(started).rejects.toThrow('closed')
+  expect(healthAll().map(({ id }) => id)).not.toContain('slow')
+})
+
 test('a server that nobody has is no news', async () => {
   expect(await checkHealth('nobody')).toEqual({
     id: 'nobody',

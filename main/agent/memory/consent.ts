@@ -19,7 +19,7 @@ const trusted = jsonStore<string[]>(
   () => [],
 )
 
-/** For the life of the program: a folder is asked about once. */
+/** For the life of the program: the user is called once for a folder. */
 const asked = new Set<string>()
 
 /**
@@ -66,11 +66,11 @@ async function consents(folder: string): Promise<boolean> {
   const setting = getSettings().trustWorkspaceSkills
   if (setting === 'always' || setting === 'never') return setting === 'always'
   if (await isTrusted(folder)) return true
-  if (!asked.has(folder)) {
-    asked.add(folder)
-    platform().send(PUSHES.onDnaEvent, { type: 'skills-trust', payload: { workspace: folder } })
-    logLine('info', 'memory', `The skills and notes of ${folder} wait for the user's consent`)
-  }
+  // A page that has been loaded anew, or has left the folder and come back, knows nothing of the open question.
+  const isKnown = asked.has(folder)
+  platform().send(PUSHES.onDnaEvent, { type: 'skills-trust', payload: { workspace: folder, isKnown } })
+  if (!isKnown) logLine('info', 'memory', `The skills and notes of ${folder} wait for the user's consent`)
+  asked.add(folder)
   return false
 }
 

@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
+import { platform } from '../../platform/index.ts'
 import { forgetAsked, mayNoteBeUsed, maySkillsBeUsed, trustFolder } from './consent.ts'
 import { folderStore, readNote, removeNote, workspaceOf, writeNote } from './folderStore.ts'
 
@@ -65,8 +66,14 @@ test('skills, notes and marker of a clone count for nothing until the user trust
   git('add', '-f', '.')
   writeFileSync(join(folder, '.varova/continuity.json'), '{}')
 
+  const send = vi.spyOn(platform(), 'send')
   expect(await maySkillsBeUsed(folder)).toBe(false)
   expect(await mayNoteBeUsed(folder, 'playbook.json')).toBe(false)
+  // The question stays open for a page that comes later; only the first one calls the user.
+  expect(send.mock.calls.map(([, event]) => event)).toMatchObject([
+    { type: 'skills-trust', payload: { isKnown: false } },
+    { type: 'skills-trust', payload: { isKnown: true } },
+  ])
   expect(await mayNoteBeUsed(folder, 'continuity.json')).toBe(true)
   expect(trustFolder(folder)).toBe(true)
   expect(await maySkillsBeUsed(folder)).toBe(true)

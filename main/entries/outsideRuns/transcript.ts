@@ -35,7 +35,6 @@ export function openTranscript(begun: readonly ChatMessage[]): Transcript {
     if (rows.at(-1)?.streaming) changeLast({ streaming: false })
   }
   function keepSaid(): void {
-    close()
     for (const content of sent) add({ role: 'user', kind: 'text', from: 'user', model: 'queued', content })
     sent = []
   }
@@ -91,7 +90,9 @@ export function openTranscript(begun: readonly ChatMessage[]): Transcript {
           return
         }
         case 'queued_count':
-          if (event.n === 0) keepSaid()
+          if (event.n > 0) return
+          close()
+          keepSaid()
           return
         case 'todo':
           todos = event.todos

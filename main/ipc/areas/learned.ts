@@ -49,7 +49,7 @@ export const learned: Forwards<
   flowsSave,
   flowsDelete,
   flowsMarkRun,
-  flowsHit: (text) => flowsHit(textOf(text), withoutSecrets),
+  flowsHit: (text, workspace) => flowsHit(textOf(text), withoutSecrets, workspace),
   flowsInfo,
   flowsSuggestions,
   flowsCorrections: flowsCorrectionSuggestions,

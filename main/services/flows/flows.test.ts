@@ -84,6 +84,9 @@ test('a request is offered as a flow at its 3rd, 5th and 10th time, until it is 
   )
   expect(sent).toEqual([false, false, true, false, true, false, false, false, false, true])
   expect(flowsSuggestions()).toMatchObject([{ text: 'run test', raw: 'Run test 1', count: 10 }])
+  const workspace = tempFolder()
+  flowsSave({ name: 'Here', prompt: 'run test', scope: 'workspace' }, workspace)
+  for (let n = 0; n < 5; n++) expect(flowsHit('run test', asTyped, workspace).suggest).toBe(false)
   flowsSave({ name: 'Test', prompt: 'run test' })
   for (let n = 0; n < 5; n++) expect(send('run test')).toBe(false)
   expect(flowsInfo()).toMatchObject({ globalCount: 1, hitsTracked: 1, repeatedPrompts: 0 })
@@ -99,7 +102,7 @@ test('what may not be kept is not counted, and the rest without its secrets', ()
 
 test('the request that was not sent for the longest time makes room', () => {
   const word = (n: number) => n.toString(26).replace(/\d/g, (digit) => 'qrstuvwxyz'.charAt(Number(digit)))
-  for (let n = 0; n < 201; n++) flowsHit(`w ${word(n)}`, asTyped, n)
+  for (let n = 0; n < 201; n++) flowsHit(`w ${word(n)}`, asTyped, '', n)
   expect(flowsInfo().hitsTracked).toBe(200)
   expect(flowsHit('w q', asTyped).count).toBe(1)
 })

@@ -15,17 +15,24 @@ const HIT_ORIGINAL_CAP = 2000
 export type WithoutSecrets = (text: string) => string | null
 
 /** Counts a request, and says whether it comes back so often that a flow would save typing. Never throws. */
-export function flowsHit(raw: string, withoutSecrets: WithoutSecrets, now = Date.now()): FlowHit {
+export function flowsHit(
+  raw: string,
+  withoutSecrets: WithoutSecrets,
+  workspace?: unknown,
+  now = Date.now(),
+): FlowHit {
   const clean = withoutSecrets(raw)?.trim() ?? ''
   const text = normalizeHitText(clean)
   if (!text) return { count: 0, suggest: false, text }
   const key = createHash('sha1').update(text).digest('hex').slice(0, 16)
   let suggest = false
   try {
+    const isFlow = flowsList(workspace).some(
+      ({ prompt }) => normalizeHitText(prompt) === normalizeHitText(raw),
+    )
     const { hits } = GLOBAL.change((record) => {
       const known = record.hits.get(key)
       const count = (known?.count ?? 0) + 1
-      const isFlow = record.flows.some(({ prompt }) => normalizeHitText(prompt) === normalizeHitText(raw))
       suggest = !isFlow && count >= SUGGEST_THRESHOLD && (!known?.suggested || count % 5 === 0)
       const hit = {
         text,

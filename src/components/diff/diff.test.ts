@@ -82,6 +82,7 @@ test('too much to compare: everything goes, everything comes', () => {
 test.each([
   ['a\nb', 'b\na', undefined],
   ['', 'a\nb\n', { add: 2, del: 0 }],
+  ['', 'a', { add: 1, del: 0 }],
   ['a\nb\nc', 'a\nB\nc', { add: 1, del: 1 }],
 ])('line counts from %j to %j', (before, after, counts) => {
   expect(lineChangeCounts(before, after)).toEqual(counts)

@@ -47,7 +47,7 @@ export function splitLines(text: string): string[] {
 export function lineChangeCounts(oldText: string, newText: string): { add: number; del: number } | undefined {
   const balance = new Map<string, number>()
   const count = (text: string, by: number) => {
-    for (const line of text.split('\n')) balance.set(line, (balance.get(line) ?? 0) + by)
+    for (const line of splitLines(text)) balance.set(line, (balance.get(line) ?? 0) + by)
   }
   count(newText, 1)
   count(oldText, -1)

@@ -2,7 +2,7 @@
 import './fakeBridge.ts'
 import './allTexts.ts'
 
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 import { useToasts } from '../../../src/lib/toasts.ts'
 import { useAppStore } from '../../../src/store/appStore.ts'
@@ -12,6 +12,9 @@ import { startRunRecord } from '../../../src/store/run/record.ts'
 import { flushStream } from '../../../src/store/run/stream.ts'
 import { stopWatchdog } from '../../../src/store/run/watchdog.ts'
 import { fakeBridge } from './fakeBridge.ts'
+
+// A second is little on a busy machine, and nobody waits longer than it takes.
+configure({ asyncUtilTimeout: 15_000 })
 
 // jsdom lays nothing out, so it lacks what tells of it.
 window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList

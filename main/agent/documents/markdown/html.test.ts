@@ -24,6 +24,7 @@ test.each([
 
 test.each([
   ['[x](https://a.b/?c=1&d="e")', '<p><a href="https://a.b/?c=1&amp;d=&quot;e&quot;">x</a></p>'],
+  ['[x](/Paris_(Texas)) (y)', '<p><a href="/Paris_(Texas)">x</a> (y)</p>'],
   ['[x](java\tscript:alert`1`)', '<p>x</p>'],
   ['[x]( DATA:text/html,y)', '<p>x</p>'],
 ])('a link can only lead somewhere: %s', (markdown, html) => {

@@ -1,5 +1,7 @@
 /* Markdown as the markup of a page that is printed or opened in a browser. */
 
+import { LINK } from './link.ts'
+
 const HEADING = /^(#{1,6})\s+(.+)$/
 const NUMBERED = /^(\d+)[.)]\s+(.+)$/
 const BULLET = /^[-*+]\s+(.+)$/

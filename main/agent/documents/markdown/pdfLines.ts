@@ -1,4 +1,5 @@
 import { cellsOf } from './html.ts'
+import { LINK } from './link.ts'
 
 /** One line of a document that is typeset without a browser. Sizes and distances are points. */
 export interface PdfLineSpec {

@@ -75,8 +75,11 @@ const UNAVAILABLE = 'the server is temporarily unavailable — it will be retrie
 export const statusHint = (status: number): string | undefined =>
   status >= 500 ? UNAVAILABLE : STATUS_HINTS[status]
 
+/** What can be done when a request has met nobody. */
+export const UNREACHED = 'check the URL and network connection'
+
 /** One of them in a text is enough. */
-const ALL_HINTS = [...RULES.map(({ hint }) => hint), ...Object.values(STATUS_HINTS), UNAVAILABLE]
+const ALL_HINTS = [...RULES.map(({ hint }) => hint), ...Object.values(STATUS_HINTS), UNAVAILABLE, UNREACHED]
 
 /** A failure as the user and the model read it: which server, what it says, and what can be done. */
 export function mcpFriendlyError(server: MCPServerConfig, failure: unknown): string {

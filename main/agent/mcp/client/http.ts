@@ -10,6 +10,7 @@ import {
   sentOnce,
   startupTimeoutMs,
 } from './contract.ts'
+import { UNREACHED } from './errorText.ts'
 import { initializeWithFallback } from './handshake.ts'
 import { cancelledNotice, notice, request, takeMessage } from './incoming.ts'
 import { causeOf, readMessages, refusalText, refused, send } from './remote.ts'
@@ -98,9 +99,7 @@ export class McpHttpClient implements McpClient {
   #onTheWay(failure: unknown): Error {
     if (failure instanceof McpTransportError) return failure
     const cause = causeOf(this.#server, failure)
-    return new McpTransportError(
-      `MCP request to ${this.#label} failed: ${cause} — check the URL and network connection.`,
-    )
+    return new McpTransportError(`MCP request to ${this.#label} failed: ${cause} — ${UNREACHED}.`)
   }
 
   /** Sends one request, and takes what comes back while it comes: a server may ask something before it answers. */

@@ -12,6 +12,7 @@ import {
   sentOnce,
   startupTimeoutMs,
 } from './contract.ts'
+import { UNREACHED } from './errorText.ts'
 import { initializeWithFallback } from './handshake.ts'
 import { cancelledNotice, notice, parseMessages, request, takeMessage } from './incoming.ts'
 import { causeOf, readEvents, readMessages, refusalText, refused, send } from './remote.ts'
@@ -76,9 +77,7 @@ export class McpSseClient implements McpClient {
     const response = await send(this.#server, outgoing).catch((failure) => {
       if (failure instanceof McpTransportError) throw failure
       const cause = causeOf(this.#server, failure)
-      throw new McpTransportError(
-        `${doing} for ${this.#label}: ${cause} — check the URL and network connection.`,
-      )
+      throw new McpTransportError(`${doing} for ${this.#label}: ${cause} — ${UNREACHED}.`)
     })
     if (!response.ok)
       throw refused(this.#server, doing, response.status, await refusalText(this.#server, response))

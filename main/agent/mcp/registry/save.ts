@@ -2,6 +2,7 @@ import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { Reply } from '../../../../shared/bridge/member.ts'
 import type { MCPServerConfig } from '../../../../shared/mcp.ts'
 import { readSettings, saveSettings } from '../../../services/settings/store.ts'
+import { disposePersistentClient } from '../pool.ts'
 
 /** Stores a new server, or what has changed in one. Values of the wrong kind are converted or dropped. */
 export function saveServer(input: Partial<MCPServerConfig>): Reply {
@@ -34,12 +35,17 @@ export function saveServer(input: Partial<MCPServerConfig>): Reply {
   const stored = servers.find(({ id }) => id === record.id)
   const saved = withoutGaps({ calls: 0, ...stored, ...record })
   persist(stored ? servers.map((server) => (server === stored ? saved : server)) : [...servers, saved])
+  if (!record.enabled) void disposePersistentClient(record.id)
   return { ok: true }
 }
 
-/** Its decisions, counts and sign-in stay, for a server that comes back. */
+/**
+ * Ends it at once, also while it is being started: whoever removes a server may distrust it. Its decisions, counts and
+ * sign-in stay, for a server that comes back.
+ */
 export function deleteServer(id: string): { ok: true } {
   persist(readSettings().mcpServers.filter((server) => server.id !== id))
+  void disposePersistentClient(id)
   return { ok: true }
 }
 

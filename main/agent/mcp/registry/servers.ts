@@ -11,6 +11,7 @@ import type {
 } from '../../../../shared/mcp.ts'
 import { getSettings } from '../../../services/settings/store.ts'
 import { probeTimeoutMs } from '../client/contract.ts'
+import { setHealth } from '../health.ts'
 import { startOAuthFlow } from '../oauth/signIn.ts'
 import { withClient } from '../pool.ts'
 import {
@@ -65,6 +66,8 @@ async function probeStatus(server: MCPServerConfig, onUnknown?: typeof signIn): 
   const status = { ...statusOf(server), latencyMs: lastCheckedAt - startedAt, lastCheckedAt }
   if (!probe.ok) return { ...status, state: 'error', error: probe.error }
   const { tools, resources, prompts } = probe
+  // The page hears of it now. The list comes when the slowest server has spoken.
+  setHealth(server.id, { toolCount: tools.length })
   return {
     ...status,
     state: 'connected',

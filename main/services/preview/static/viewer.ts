@@ -22,8 +22,10 @@ export async function sendViewer(response: ServerResponse, root: string, name: s
   return kind !== undefined
 }
 
-/** The stage of what the browser can show by itself. The script fills that of all others. */
+/** The stage at the start. The script fills it for what the browser cannot show by itself. */
 const STAGES: { [K in ArtifactKind]?: (raw: string, name: string) => string } = {
+  // The script that draws it is large.
+  pdf: () => '<p class="missing" role="status">Loading…</p>',
   image: (raw, name) => `<img src="${raw}" alt="${name}">`,
   video: (raw) => `<video src="${raw}" controls playsinline preload="metadata"></video>`,
   audio: (raw, name) =>

@@ -28,6 +28,7 @@ async function showPdf() {
     },
     { rootMargin: MARGIN },
   )
+  stage.replaceChildren()
   for (let number = 1; number <= pdf.numPages; number++) {
     const canvas = document.createElement('canvas')
     canvas.dataset.page = String(number)

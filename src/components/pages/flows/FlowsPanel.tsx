@@ -32,10 +32,12 @@ export function FlowsPanel() {
     return flows.filter((flow): flow is FlowRecord => isRecord(flow) && Boolean(flow.id))
   }, [workspace])
   const info = useLoad(() => ask('flowsInfo', workspace), [workspace])
-  const { runs, current, run, forget } = useFlowRuns(() => {
+  // What has become a flow is suggested no longer.
+  const reload = () => {
     list.reload()
     info.reload()
-  })
+  }
+  const { runs, current, run, forget } = useFlowRuns(reload)
 
   const flows = list.data ?? []
   const begin = () => setDraft(draftOf('', workspace))
@@ -61,7 +63,7 @@ export function FlowsPanel() {
           key={draft.id ?? ''}
           begin={draft}
           flows={flows}
-          onSaved={list.reload}
+          onSaved={reload}
           onClose={() => setDraft(null)}
         />
       )}
@@ -84,7 +86,7 @@ export function FlowsPanel() {
                 onEdit={() => setDraft(flow)}
                 onDeleted={() => {
                   forget(flow.id)
-                  list.reload()
+                  reload()
                 }}
               />
             )}

@@ -112,7 +112,8 @@ function Row({ place, of, style, onFocus, children }: RowProps) {
       aria-posinset={place}
       aria-setsize={of}
       style={style}
-      onPointerEnter={() => setPointed(true)}
+      // Not "enter", which never comes for a row that takes the place of what has just gone from under the pointer.
+      onPointerOver={() => setPointed(true)}
       onPointerLeave={() => setPointed(false)}
       onFocus={() => changeFocus(true)}
       onBlur={({ currentTarget, relatedTarget }) => {

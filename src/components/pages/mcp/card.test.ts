@@ -34,9 +34,9 @@ test.each([
   ['it was off when all were asked', status('disabled'), health('up'), { state: 'connected' }],
   [
     'there is no health of it',
-    status('error', { error: 'HTTP 500' }),
+    status('error', { error: 'HTTP 500', toolCount: 0 }),
     undefined,
-    { healthKey: 'mcp.hstatus.down', error: 'HTTP 500' },
+    { healthKey: 'mcp.hstatus.down', error: 'HTTP 500', tools: null },
   ],
 ])('a server of which %s', (_, status, health, expected) => {
   expect(facts(status, health)).toMatchObject(expected)

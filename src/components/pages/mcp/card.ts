@@ -35,6 +35,8 @@ export function serverFacts({ server, status, health, isHeldBack }: ServerSource
   const isEnabled = server.enabled === true
   const state = isEnabled ? stateOf(status, health) : 'disabled'
   const isUp = health?.status === 'up'
+  // One that is switched off or has failed was not asked for what it offers.
+  const counts = status?.state === 'connected' ? status : undefined
   return {
     isEnabled,
     state,
@@ -43,9 +45,9 @@ export function serverFacts({ server, status, health, isHeldBack }: ServerSource
     isReachable: state === 'connected' || isUp,
     isLost: state === 'connected' && health?.status === 'down',
     // A server that somebody else has connected is up before its tools are counted.
-    tools: (isUp && health.toolCount) || (status?.toolCount ?? null),
-    resources: status?.resourceCount ?? null,
-    prompts: status?.promptCount ?? null,
+    tools: (isUp && health.toolCount) || (counts?.toolCount ?? null),
+    resources: counts?.resourceCount ?? null,
+    prompts: counts?.promptCount ?? null,
     latencyMs: status?.latencyMs ?? health?.latencyMs,
     checkedAt: Math.max(health?.lastCheckedAt ?? 0, status?.lastCheckedAt ?? 0),
     healthKey: `mcp.hstatus.${health?.status ?? healthOf(status)}`,
