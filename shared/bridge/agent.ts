@@ -39,8 +39,9 @@ export const AGENT = {
   journalRead: request<(file: string, maxLines?: number) => JournalLine[]>('plm:journal:read'),
 }
 
-/** The message went to an agent that was at work in the conversation; these are its rows so far. */
+/** The message went to an agent that was at work in the conversation since `startedAt`; these are its rows so far. */
 export interface Joined {
+  startedAt: number
   rows: ChatMessage[]
   /** The ids of those that somebody has sent from elsewhere and the agent has not read yet. */
   unread: string[]

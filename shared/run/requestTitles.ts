@@ -35,6 +35,7 @@ const TITLES = new Map([
   ['Start language server', 'تشغيل خادم لغة'],
   ['Save a skill', 'حفظ مهارة'],
   ['Agent question', 'سؤال من الوكيل'],
+  ['Task budget reached — continue working?', 'بلغت المهمة ميزانيتها — هل يتابع الوكيل؟'],
 ])
 
 /** The titles that name a server. Its name, in any language, keeps its own direction. */

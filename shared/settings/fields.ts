@@ -142,7 +142,10 @@ export const fields = {
   numerals: field('numerals', oneOf('western', 'arabic')),
   permissionMode: field('permissionMode', permissionMode),
   autoApproveEdits: field('autoApproveEdits', editsUnasked, {
-    also: (on, settings) => (!on && writesUnasked(settings) ? { permissionMode: 'default' } : {}),
+    also(on, settings) {
+      if (!on) return writesUnasked(settings) ? { permissionMode: 'default' } : {}
+      return settings.permissionMode === 'default' ? { permissionMode: 'autoEdit' } : {}
+    },
   }),
   checkpoints: field('checkpointsEnabled', unlessFalse),
   memory: field('memory', plainText),

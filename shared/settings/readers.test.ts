@@ -36,6 +36,6 @@ test.each([
 ] as const)('in the mode %s, edits unasked: %s makes it %s', (permissionMode, edits, mode) => {
   const settings = { ...DEFAULT_SETTINGS, permissionMode, autoApproveEdits: !edits }
   const changed = { ...settings, ...changeOf(f.autoApproveEdits, settings, edits) }
-  expect(readField(f.permissionMode, changed)).toBe(mode)
+  expect(changed.permissionMode).toBe(mode)
   expect(readField(f.autoApproveEdits, changed)).toBe(edits)
 })

@@ -6,14 +6,14 @@ import { useNumerals, useT } from './useT.ts'
 function Tokens() {
   const t = useT()
   const digits = useNumerals()
-  return `${digits(12)} ${t('sb.tokens')}`
+  return `${digits(12)} ${t('sb.tokens')} ${digits('٠٧')}`
 }
 
 test('a shown text follows the language, its numbers follow the digits', () => {
   const { container } = render(<Tokens />)
-  expect(container.textContent).toBe('12 tokens')
+  expect(container.textContent).toBe('12 tokens 07')
   act(() => useAppStore.getState().setLang('ar'))
-  expect(container.textContent).toBe('12 رمز')
+  expect(container.textContent).toBe('12 رمز 07')
   act(() => useAppStore.getState().updateSettings({ numerals: 'arabic' }))
-  expect(container.textContent).toBe('١٢ رمز')
+  expect(container.textContent).toBe('١٢ رمز ٠٧')
 })

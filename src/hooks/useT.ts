@@ -1,5 +1,11 @@
 import type { Text } from '../i18n/dictionary.ts'
-import { makeTranslator, pickLang, type Translate, toArabicIndicDigits } from '../i18n/translator.ts'
+import {
+  makeTranslator,
+  pickLang,
+  type Translate,
+  toArabicIndicDigits,
+  toWesternDigits,
+} from '../i18n/translator.ts'
 import { useAppStore } from '../store/appStore.ts'
 
 /** The texts of the interface. A new function on every render: keep it out of dependency lists. */
@@ -11,7 +17,7 @@ export function useText(): (text: Text) => string {
   return (text) => (typeof text === 'string' ? makeTranslator(language)(text) : pickLang(language, text))
 }
 
-/** Numbers in the digits that the user chose, whatever the language. */
+/** Numbers in the digits that the user chose, whatever the language and whatever a text was written with. */
 export function useNumerals(): (value: unknown) => string {
-  return useAppStore((s) => s.settings.numerals) === 'arabic' ? toArabicIndicDigits : String
+  return useAppStore((s) => s.settings.numerals) === 'arabic' ? toArabicIndicDigits : toWesternDigits
 }

@@ -39,6 +39,9 @@ export const isolated = (text: string): string => `\u2068${text}\u2069`
 export const toArabicIndicDigits = (value: unknown): string =>
   String(value).replace(/[0-9]/g, (digit) => String.fromCharCode(0x660 + Number(digit)))
 
+export const toWesternDigits = (value: unknown): string =>
+  String(value).replace(/[\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) - 0x660))
+
 function fill(text: string, params: TextParams): string {
   return Object.entries(params).reduce(
     // Replaced by a function: in a plain replacement text "$&" and "$$" would not arrive as they are.
@@ -49,5 +52,4 @@ function fill(text: string, params: TextParams): string {
   )
 }
 
-const numberOf = (value: unknown): number =>
-  Number(String(value).replace(/[\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) - 0x660)))
+const numberOf = (value: unknown): number => Number(toWesternDigits(value))

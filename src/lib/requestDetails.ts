@@ -94,6 +94,11 @@ const NOTES: readonly [RegExp, (...groups: string[]) => string][] = [
   ],
   [/^(\S+) will receive this access\.$/, (_, host = '') => `سيحصل \u2068${host}\u2069 على هذا الوصول.`],
   [/(?<=:\n)\(as it was accepted before\)$/gm, () => '(كما وافقت عليه من قبل)'],
+  [
+    /^task budget exhausted: (\S+) spent, limit (\S+)\. .*\n\nApprove to keep going .* summary\.$/,
+    (_, spent = '', limit = '') =>
+      `أُنفق \u2068${spent}\u2069 من \u2068${limit}\u2069. اسمح ليتابع الوكيل بمبلغ \u2068${limit}\u2069 آخر، وسيسألك من جديد عند بلوغه. وإن رفضت فسيختم عمله بملخص لما أُنجز.`,
+  ],
   [/(?<=\n)Reason:(?= .*\n.+$)/, () => 'السبب:'],
   [/(?<=\n)Installs debugpy first:/, () => 'يثبّت debugpy أولاً:'],
   [/(?<=\n)Evaluates at(?= .+:\d+: )/g, () => 'يُنفَّذ عند'],

@@ -37,3 +37,12 @@ test('a blank between a note and what it is about stands between them', () => {
   const detail = 'node p.js\nEvaluates at p.js:3: i == 1'
   expect(requestDetail({ detail }, true)).toBe('node p.js\n\u2067يُنفَّذ عند\u2069 p.js:3: i == 1')
 })
+
+test('whoever set a budget is asked in their language, with the figures of the run', () => {
+  const spent = 'task budget exhausted: $1.100 spent, limit $1.00. Finish with what you have or stop cleanly.'
+  const offer =
+    'Approve to keep going with another $1.00 of headroom (you will be asked again at the next crossing), or deny to have the agent wrap up with a status summary.'
+  const arabic = requestDetail({ detail: `${spent}\n\n${offer}` }, true)
+  expect(arabic).toContain('أُنفق \u2068$1.100\u2069 من \u2068$1.00\u2069.')
+  expect(arabic).not.toMatch(/[a-z]/i)
+})

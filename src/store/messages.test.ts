@@ -168,10 +168,10 @@ test('an agent that a phone has set to work reads what the phone has sent, and t
     { id: 'r1', timestamp: 1, content: 'On', ...reply },
     { id: 'r2', timestamp: 2, content: 'From the phone', ...sent },
   ]
-  fakeBridge.answer({ agentRun: () => ({ rows: said, unread: ['r2'] }) })
+  fakeBridge.answer({ agentRun: () => ({ startedAt: 1, rows: said, unread: ['r2'] }) })
   await store().sendMessage('From here')
   receive({ type: 'text_delta', text: ' it' })
-  expect(store().queuedItems).toEqual(['From the phone', 'From here'])
+  expect(store()).toMatchObject({ runStartedAt: 1, queuedItems: ['From the phone', 'From here'] })
   receive({ type: 'queued_count', n: 0 }, { type: 'text_delta', text: 'Both.' })
   expect(store().queuedItems).toEqual([])
   expect(rows().map(({ content }) => content)).toEqual(['On it', 'From the phone', 'From here', 'Both.'])

@@ -169,7 +169,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
   }
 
   /** What was said before stands above the message, which waits for the agent behind what others have sent. */
-  function takeIn({ rows, unread }: Joined): void {
+  function takeIn({ startedAt, rows, unread }: Joined): void {
     const known = new Set(rows.map(({ id }) => id))
     set(({ session, heldRows }) => {
       if (!session) return {}
@@ -178,7 +178,7 @@ export const runSlice: Slice<RunActions> = (set, get) => {
         .map((row) => (isTyped(row) ? { ...row, model: 'queued' } : row))
       const joined = { ...session, messages: [...rows, ...added] }
       const held = [...heldRows, ...unread, ...added.filter(isTyped).map(({ id }) => id)]
-      return { session: joined, heldRows: held, ...waitingIn(joined, held) }
+      return { session: joined, runStartedAt: startedAt, heldRows: held, ...waitingIn(joined, held) }
     })
   }
 

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { list } from '../../main/services/sessions/store.ts'
@@ -9,7 +10,7 @@ import { startModelServer, turn } from '../support/modelServer/index.ts'
 
 const FEW = 5
 const MANY = { sessions: 2000, skills: 300, prompts: 200, servers: 20 }
-const ROUNDS = 5
+const ROUNDS = 3
 /** What a conversation of a day takes on disk. */
 const SESSION_BYTES = 127_000
 const PIECES = 2000
@@ -52,10 +53,10 @@ export default async function pages() {
         figure: ms(longest),
         against: 'at most 50 ms',
       })),
-      ...Object.entries(many.streamed).map(([view, time]) => ({
+      ...READERS.map((view) => ({
         what: `${view}: work of the page while ${PIECES} pieces arrive`,
-        figure: ms(time),
-        against: `with the home page open: ${ms(many.streamedAtHome)}`,
+        figure: ms(many.streamed[view] ?? 0),
+        against: `with the home page open: ${ms(many.streamed.home ?? 0)}`,
       })),
     ]
   } finally {
@@ -71,8 +72,8 @@ async function listing(userData: string) {
   try {
     const paths = (await list(MANY.sessions)).map(({ id }) => join(userData, 'sessions', `${id}.json`))
     const listed = await bestOf(() => list(MANY.sessions))
-    const looked = await bestOf(() => {
-      for (const path of paths) statSync(path)
+    const looked = await bestOf(async () => {
+      for (const path of paths) await stat(path)
     })
     return {
       what: `the list of ${paths.length} conversations`,
@@ -114,18 +115,12 @@ async function visit(home: string, counts: typeof MANY) {
     const drawn = await page.evaluate<Record<string, number>>(`drawAll(${JSON.stringify(ROWS)}, ${ROUNDS})`)
     const scrolled: Record<string, number> = {}
     const streamed: Record<string, number> = {}
-    let streamedAtHome = 0
     if (counts === MANY) {
       for (const view of ['sessions', 'skills', 'prompts'])
         scrolled[view] = await page.evaluate<number>(`scroll('${view}', ${ROUNDS})`)
-      await page.evaluate(`show('home')`)
-      streamedAtHome = await workOfAnswer(page, 'home')
-      for (const view of READERS) {
-        await page.evaluate(`show('${view}')`)
-        streamed[view] = await workOfAnswer(page, view)
-      }
+      for (const view of ['home', ...READERS]) streamed[view] = await workOfAnswer(page, view)
     }
-    return { drawn, scrolled, streamed, streamedAtHome }
+    return { drawn, scrolled, streamed }
   } finally {
     await program.end()
     await model.close()

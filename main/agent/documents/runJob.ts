@@ -40,26 +40,37 @@ export async function runJob<Name extends keyof Jobs>(
   { signal, timeoutMs = MAKE_MS, onPiece }: JobOptions,
 ): Promise<Output<Name>> {
   signal.throwIfAborted()
-  const tell = onPiece as ((piece: unknown) => void) | undefined
-  if (!import.meta.env.PROD) {
-    const { JOBS } = await import('./jobs.ts')
-    const work = JOBS[job] as (input: unknown, tell: (piece: unknown) => void) => unknown
-    return (await work(input, (piece) => tell?.(piece))) as Output<Name>
-  }
+  const tell = (piece: unknown) => onPiece?.(piece as never)
+  // A condition and no branch: the build then leaves the jobs and their packages out of whoever asks for them.
+  return import.meta.env.PROD
+    ? inThread<Output<Name>>({ job, input }, { signal, timeoutMs }, tell)
+    : ((await inPlace({ job, input }, tell)) as Output<Name>)
+}
 
+async function inPlace({ job, input }: Ask, tell: (piece: unknown) => void): Promise<unknown> {
+  const { JOBS } = await import('./jobs.ts')
+  const work = JOBS[job] as (input: unknown, tell: (piece: unknown) => void) => unknown
+  return work(input, tell)
+}
+
+async function inThread<Result>(
+  data: Ask,
+  { signal, timeoutMs }: { signal: AbortSignal; timeoutMs: number },
+  tell: (piece: unknown) => void,
+): Promise<Result> {
   const replies: Reply[] = []
   const end = await runWorker<Reply>(pathToFileURL(join(programFolder(), 'dist', 'documents', 'thread.js')), {
-    data: { job, input } satisfies Ask,
-    transfer: bytesIn(input),
+    data,
+    transfer: bytesIn(data.input),
     timeoutMs,
     signal,
     onMessage(reply) {
-      if ('piece' in reply) tell?.(reply.piece)
+      if ('piece' in reply) tell(reply.piece)
       else replies.push(reply)
     },
   })
   const [reply] = replies
-  if (reply && 'value' in reply) return reply.value as Output<Name>
+  if (reply && 'value' in reply) return reply.value as Result
   if (end === 'stopped')
     throw new JobStopped(signal.aborted ? 'stopped' : `no result after ${timeoutMs / 1000} s`)
   throw new Error(reply && 'error' in reply ? reply.error : 'the thread has ended without an answer')

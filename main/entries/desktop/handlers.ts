@@ -151,7 +151,7 @@ async function startRun(asked: unknown): Promise<Joined | undefined> {
 }
 
 function joinRun({ sessionId, messages }: AgentRunParams): Joined | undefined {
-  let joined: Joined = { rows: [], unread: [] }
+  let joined: Joined | undefined
   const isAtWork = liveRuns().some((run) => run.sessionId === sessionId && run.from !== 'window')
   if (!isAtWork) return undefined
   follow(

@@ -55,7 +55,7 @@ export function takeOver(sessionId: string, owner: Owner): (Joined & { run: Live
   transcript.keepSaid()
   void keeping.end()
   const rows = [...transcript.rows]
-  return { run, rows, unread: rows.slice(read).map(({ id }) => id) }
+  return { run, startedAt: run.startedAt, rows, unread: rows.slice(read).map(({ id }) => id) }
 }
 
 /** Puts a message into the queue of a run, and into its conversation. Returns how many wait there then. */

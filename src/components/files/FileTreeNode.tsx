@@ -143,7 +143,7 @@ function Row({ row: { entry, depth, inside }, tree }: { row: TreeRow; tree: File
       style={rowStyle(depth)}
       onClick={choose}
       onKeyDown={onKeyDown}
-      onPointerEnter={() => setPointedAt(true)}
+      onPointerOver={() => setPointedAt(true)}
       onPointerLeave={() => setPointedAt(false)}
       onFocus={() => {
         setFocus(true)

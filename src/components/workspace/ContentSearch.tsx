@@ -43,7 +43,7 @@ function Hits({ query }: { query: string }) {
   const list = useRef<HTMLDivElement>(null)
   // The field is the last thing on the page: what it finds comes up from below the edge.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each answer
-  useEffect(() => list.current?.scrollIntoView({ block: 'nearest' }), [results])
+  useEffect(() => void list.current?.scrollIntoView({ block: 'nearest' }), [results])
   if (!results || searching) {
     return (
       <p className="ws-searching" role="status">

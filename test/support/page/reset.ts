@@ -23,8 +23,9 @@ window.ResizeObserver ??= class {
   unobserve() {}
   disconnect() {}
 }
-Element.prototype.scrollTo ??= () => {}
-Element.prototype.scrollIntoView ??= () => {}
+// Browsers answer with a promise, which an effect must not hand on as its clean-up.
+Element.prototype.scrollTo ??= async () => {}
+Element.prototype.scrollIntoView ??= async () => {}
 
 afterEach(() => {
   cleanup()

@@ -34,7 +34,7 @@ export function PromptEditor({ edited, prompts, onSaved, onClose }: PromptEditor
   const isWhole = name.trim() !== '' && text.trim() !== ''
 
   // It stands above a list that may have been scrolled far down.
-  useEffect(() => form.current?.scrollIntoView?.({ block: 'nearest' }), [])
+  useEffect(() => void form.current?.scrollIntoView({ block: 'nearest' }), [])
 
   async function save(event: FormEvent) {
     event.preventDefault()

@@ -12,7 +12,7 @@ export function ConsolePane({ log, onClose }: { log: PreviewConsole; onClose: ()
   const rows = log.useRows()
   const body = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new row is scrolled to
-  useLayoutEffect(() => body.current?.scrollTo(0, body.current.scrollHeight), [rows])
+  useLayoutEffect(() => void body.current?.scrollTo(0, body.current.scrollHeight), [rows])
   return (
     <section className="console" aria-label={t('preview.console')}>
       <header>

@@ -26,10 +26,10 @@ export function SettingsSection({ id, onReset, resetHint, children }: SettingsSe
       <header className="set-head">
         <div className="set-head-text">
           <p className="eyebrow">
-            {/^\d/.test(eyebrow) ? `${numerals(eyebrow)} / ${text(title)}` : text(eyebrow)}
+            {numerals(/^\d/.test(eyebrow) ? `${eyebrow} / ${text(title)}` : text(eyebrow))}
           </p>
           <h2>{text(title)}</h2>
-          <p className="set-lede">{text(lede)}</p>
+          <p className="set-lede">{numerals(text(lede))}</p>
         </div>
         {onReset && (
           <IconButton

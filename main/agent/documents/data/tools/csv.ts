@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
@@ -12,6 +13,10 @@ import { textWork } from './textWork.ts'
 
 const CSV_MAX_BYTES = 8 * 1024 * 1024
 const CSV_MAX_ROWS = 20_000
+
+/** Tables from an older Excel come in the code page of its system. Nobody should take the marks for the text. */
+const NOT_UTF8 =
+  '\nNote: the file is not UTF-8, and letters that could not be read stand as "\uFFFD". Convert it first, such as by: iconv -f WINDOWS-1256 -t UTF-8.'
 
 export const csvRead: ToolExecutor = async (args, ctx) => {
   const found = await findInputFile(args.path, ctx, {
@@ -29,6 +34,8 @@ export const csvRead: ToolExecutor = async (args, ctx) => {
   }
   if (bytes.includes(0)) return fail(`Binary file — csv_read needs text CSV: ${path}`)
   const size = bytes.length
+  // Asked now: the bytes may move to the thread.
+  const note = isUtf8(bytes) ? '' : NOT_UTF8
   const question = {
     name: basename(path),
     text: bytes,
@@ -36,7 +43,7 @@ export const csvRead: ToolExecutor = async (args, ctx) => {
     hasHeader: args.header === true,
     limit: asWholeNumber(args.limit, 200, 1, 2000),
   }
-  return ok(await textWork('csvReport', question, size, ctx.signal))
+  return ok((await textWork('csvReport', question, size, ctx.signal)) + note)
 }
 
 export const csvWrite: ToolExecutor = async ({ path: wanted, rows, delimiter }, ctx) => {

@@ -28,7 +28,6 @@ export function AgentSettings() {
   return (
     <SettingsSection id="agent" onReset={reset} resetHint={REMARKS.agentReset}>
       {isRunning && <SettingNote>{text(FROM_NEXT_RUN)}</SettingNote>}
-      <SettingNote>{t('set.agent.rulesInfo')}</SettingNote>
       <SettingCard title="settings.agent.loop">
         <MaxTurnsRow />
         <StepperRow of={rows.maxRetries} k="settings.agent.maxRetries" />
@@ -47,6 +46,7 @@ export function AgentSettings() {
         {compacts && (
           <StepperRow of={rows.compactThreshold} k="settings.agent.compactThreshold" hint={KEPT_WORDS} />
         )}
+        <SettingNote>{t('set.agent.rulesInfo')}</SettingNote>
       </SettingCard>
       <ModelRouter />
       <AllowedHosts />

@@ -43,8 +43,8 @@ export function McpSettings() {
         <Figures
           of={[
             { label: 'settings.mcp.configured', value: digits(totals.servers) },
-            { label: 'settings.mcp.connected', value: digits(totals.connected) },
-            { label: 'settings.mcp.totalTools', value: digits(totals.tools) },
+            { label: 'settings.mcp.connected', value: isKnown ? digits(totals.connected) : '—' },
+            { label: 'settings.mcp.totalTools', value: isKnown ? digits(totals.tools) : '—' },
           ]}
         />
         {error !== null && <LoadFailure error={error} onRefresh={all.askAll} />}

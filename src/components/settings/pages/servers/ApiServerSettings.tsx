@@ -1,7 +1,7 @@
 import { Eye, EyeOff, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import type { ApiServerPatch, ApiServerStatus } from '../../../../../shared/remote.ts'
-import { useT } from '../../../../hooks/useT.ts'
+import { useT, useText } from '../../../../hooks/useT.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { ask } from '../../../../store/bridge.ts'
 import { IconButton } from '../../../ui/Button.tsx'
@@ -15,7 +15,7 @@ import { Row, SettingCard } from '../../kit/rows.tsx'
 import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { REMARKS } from '../../remarks.ts'
 import { PortField } from './PortField.tsx'
-import { API_PORT } from './ports.ts'
+import { API_PORT, faultText } from './ports.ts'
 import { useLocalService } from './useLocalService.ts'
 
 const DEFAULT_PORT = 47_777
@@ -35,6 +35,7 @@ const API_ENDPOINTS = [
 /** Lets scripts on this machine drive the agent. */
 export function ApiServerSettings() {
   const t = useT()
+  const text = useText()
   const isEnabled = useAppStore((s) => s.settings.apiServer?.enabled === true)
   const storedPort = useAppStore((s) => s.settings.apiServer?.port)
   const { status, error, busy, change } = useLocalService<ApiServerStatus, ApiServerPatch>(
@@ -59,7 +60,7 @@ export function ApiServerSettings() {
           <span>
             {t('apiserver.requests')}: {status?.requests ?? 0}
           </span>
-          {fault && <p role="alert">{fault}</p>}
+          {fault && <p role="alert">{text(faultText(fault))}</p>}
         </div>
         <Row
           k="apiserver.enable"

@@ -1,4 +1,5 @@
 import { clamp } from '../../../../../shared/settings/readers.ts'
+import type { Text } from '../../../../i18n/dictionary.ts'
 
 const [MIN, MAX] = [1024, 65_535]
 
@@ -27,3 +28,7 @@ export const REMOTE_PORT: PortRules = {
   start: (typed) => Number(typed) || REMOTE_DEFAULT_PORT,
   sent: (typed) => clamp(Number(typed) || REMOTE_DEFAULT_PORT, MIN, MAX),
 }
+
+/** Why a server of ours does not listen. It says so in English, for scripts. */
+export const faultText = (said: string): Text =>
+  said.startsWith('port in use') ? { en: said, ar: 'المنفذ مستخدم — اختر منفذاً آخر' } : said

@@ -1,4 +1,5 @@
 import type { Text } from '../../../../i18n/dictionary.ts'
+import { faultText } from './ports.ts'
 
 /** Why no phone gets in, in a line. The first three are faults of the network, the others what a phone was refused for. */
 const REMOTE_ERROR_LABELS: Readonly<Record<string, Text>> = {
@@ -67,7 +68,7 @@ const REMOTE_ERROR_LABELS: Readonly<Record<string, Text>> = {
 
 /** Without a known code, what the service has said itself. */
 export const remoteErrorText = (code: string | undefined, said: string): Text =>
-  REMOTE_ERROR_LABELS[code ?? ''] ?? said
+  REMOTE_ERROR_LABELS[code ?? ''] ?? faultText(said)
 
 /** What to do about it. */
 export const REMOTE_TIPS: Readonly<Record<string, Text>> = {
