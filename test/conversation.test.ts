@@ -51,6 +51,13 @@ test('a change is denied, asked for again and made, and the conversation is ther
     await page.until(says('The lamp is bright.'))
     expect(readFileSync(file, 'utf8')).toBe('a lamp\nbright\n')
 
+    // With a real press: a menu that folds too early takes its item away from under it.
+    await page.click('.rail-btn[aria-label="More views"]')
+    await page.click('[data-testid="rail-more-usage"]')
+    await page.until(
+      `document.querySelector('.stage-body')?.textContent.includes('Reconciled — 2 billing rows')`,
+    )
+
     await page.click('.win-close')
     await once(evening.process, 'exit')
   } finally {

@@ -1,6 +1,6 @@
 import { useFlash } from './useFlash.ts'
 
-interface Armed {
+export interface Armed {
   /** Whether the next click does it. */
   isArmed(key: string): boolean
   click(key: string, action: () => void): void

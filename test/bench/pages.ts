@@ -162,22 +162,23 @@ const servers = (count: number): MCPServerConfig[] =>
     scriptedServer(() => true, { id: `server${at}`, name: `Server ${at}`, enabled: at === 0 }),
   )
 
-/** How long scripts, styles and layout take until the answer is whole. */
-async function workOfAnswer(
-  { session, click, type, press, until }: TestPage,
-  question: string,
-): Promise<number> {
+/** How long scripts, styles and layout take until an answer is whole, the first of its conversation. */
+async function workOfAnswer(page: TestPage, view: string): Promise<number> {
+  const { session, evaluate, until } = page
   await session.send('Performance.enable', {})
   const worked = async () => {
-    const { metrics } = await session.send('Performance.getMetrics', {})
+    const { metrics } = await session.send('Performance.getMetrics')
     const parts = ['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']
     return metrics.reduce((sum, { name, value }) => (parts.includes(name) ? sum + value * 1000 : sum), 0)
   }
-  await click('.composer-input')
-  await type(`Tell me of ${question}`)
+  await page.press('Control+N')
+  await until(`!document.querySelector('.chat').textContent.includes('word')`)
+  await evaluate(`show('${view}')`)
+  await page.click('.composer-input')
+  await page.type('Tell me a story')
   const before = await worked()
-  await press('Enter')
-  await until(`isAnswered('Tell me of ${question}', ' word${PIECES - 1}')`)
+  await page.press('Enter')
+  await until(`document.querySelector('.chat').textContent.includes(' word${PIECES - 1}')`)
   return (await worked()) - before
 }
 
@@ -219,7 +220,8 @@ const HELPERS = `
         await show('home')
         await rest(150)
         seen.push(await show(view, rows[view]))
-        await rest(150)
+        // What a list still asks for must not arrive while the next page is drawn.
+        await rest(rows[view] ? 700 : 150)
       }
       times[view] = Math.min(...seen.slice(1))
     }
@@ -248,10 +250,5 @@ const HELPERS = `
       longest.push(worst)
     }
     return Math.min(...longest)
-  }
-
-  window.isAnswered = (question, end) => {
-    const text = document.querySelector('.chat').textContent
-    return text.indexOf(end, text.lastIndexOf(question)) > 0
   }
 `

@@ -95,6 +95,10 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     return resolve !== undefined
   }
 
+  function refuseCards(): void {
+    for (const requestId of [...waiting.keys()]) settle(requestId)
+  }
+
   const run: LiveRun = {
     get from() {
       return owner.from
@@ -122,7 +126,7 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     },
     stop() {
       controller.abort()
-      for (const requestId of [...waiting.keys()]) settle(requestId)
+      refuseCards()
     },
     handOver(next) {
       owner = next
@@ -159,7 +163,8 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
   })
   const returned = work.finally(() => {
     wasStopped = controller.signal.aborted
-    run.stop()
+    // No more than that: what learns from the run goes on after it, and hears the same signal.
+    refuseCards()
     live.delete(run)
     tellWatchers((watcher) => watcher.ended?.(run))
   })

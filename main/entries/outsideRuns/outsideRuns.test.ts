@@ -58,6 +58,8 @@ test('a run from outside is a conversation in the list, whose cards somebody els
     expect.stringContaining('a.txt'),
     'Done.',
   ])
+  // Whatever learns from it begins with its end.
+  await expect.poll(() => server?.lessons).not.toEqual([])
 })
 
 test('what the user has changed in the list meanwhile stays, and a deleted conversation stays away', async () => {

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useT } from '../../hooks/useT.ts'
+import { useNumerals, useT } from '../../hooks/useT.ts'
 import { pickLang } from '../../i18n/translator.ts'
 import { greetingAt } from '../../lib/format/greeting.ts'
 import { leafName } from '../../lib/paths.ts'
@@ -10,6 +10,7 @@ import { HomeGlyph } from './HomeGlyph.tsx'
 
 export function Hero() {
   const t = useT()
+  const digits = useNumerals()
   const language = useAppStore((s) => s.settings.language)
   const workspace = useAppStore((s) => s.workspace)
   const { openFolderDialog } = useAppStore.getState()
@@ -18,7 +19,7 @@ export function Hero() {
   return (
     <header className="home-hero">
       <HomeGlyph />
-      <div className="eyebrow">{pickLang(language, { en: '00 / HOME', ar: '٠٠ / الرئيسية' })}</div>
+      <div className="eyebrow">{digits(pickLang(language, { en: '00 / HOME', ar: '٠٠ / الرئيسية' }))}</div>
       <h1>{greeting}</h1>
       <p>
         {workspace ? (

@@ -37,6 +37,8 @@ export function SubagentsPanel() {
 
   const kept = rows.filter(FILTERS[filter])
   const isKnown = rows.length > 0 || (!loading && error === null)
+  // Then there is nothing to count either.
+  const isUnread = rows.length === 0 && error !== null
   return (
     <div className="page">
       <PanelHeader
@@ -45,9 +47,9 @@ export function SubagentsPanel() {
         description={t('sa.desc')}
         actions={<Actions isEmpty={rows.length === 0} />}
       />
-      <Counts rows={rows} />
-      <div className="panels subagent-page">
-        <SubagentOrbit rows={kept} total={kept.length} />
+      {!isUnread && <Counts rows={rows} />}
+      <div className="panels">
+        {!isUnread && <SubagentOrbit rows={kept} total={kept.length} />}
         <section className="subagent-list">
           <header>
             <SegmentedControl

@@ -17,7 +17,7 @@ export function MetricTile({ icon, label, value, tone, title, onClick }: MetricT
     <button type="button" className="tile" title={title} disabled={!onClick} onClick={onClick}>
       <span className="tile-label">
         {icon}
-        {label}
+        <span className="tile-name">{label}</span>
         {onClick && <ChevronRight size={13} className="tile-go points" aria-hidden />}
       </span>
       <span className={classes('tile-value', tone && `is-${tone}`)} dir="auto">

@@ -63,6 +63,26 @@ test('of two dialogs only the upper one answers the keys, and each gives the foc
   expect(focused()).toBe('open lower')
 })
 
+test('the mark of a drawing gets the focus back, too', () => {
+  const window = (open: boolean) => (
+    <>
+      <svg role="img" aria-label="map">
+        <text tabIndex={-1}>node</text>
+      </svg>
+      <Modal open={open} onClose={() => {}} title="node">
+        about it
+      </Modal>
+    </>
+  )
+  const { rerender } = render(window(false))
+  screen.getByText('node').focus()
+  rerender(window(true))
+  nextFrame()
+  expect(focused()).not.toBe('node')
+  rerender(window(false))
+  expect(focused()).toBe('node')
+})
+
 test('a focus outside is brought in; a code editor keeps its Tab', () => {
   render(
     <>

@@ -96,7 +96,8 @@ export function useFocusLoan(panel: React.RefObject<HTMLElement | null>, isUncal
     const forget = isUncalled && isWritingOutside(panel.current) ? afterPause(take) : onNextFrame(take)
     return () => {
       forget()
-      if (owner instanceof HTMLElement) owner.focus()
+      // It may be a mark of a drawing.
+      if (owner instanceof HTMLElement || owner instanceof SVGElement) owner.focus()
     }
   }, [owner, panel, isUncalled])
 }

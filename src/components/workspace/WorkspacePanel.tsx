@@ -19,6 +19,7 @@ import { SECTIONS } from './sections/index.ts'
 export function WorkspacePanel() {
   const t = useT()
   const text = useText()
+  const digits = useNumerals()
   const workspace = useAppStore((s) => s.workspace)
   const loading = useAppStore((s) => s.treeLoading)
   const { openFolderDialog, refreshTree } = useAppStore.getState()
@@ -76,7 +77,9 @@ export function WorkspacePanel() {
         <>
           <Statistics />
           <section id="project-files" aria-label={t('pf.title')}>
-            <h3 className="eyebrow">{text({ en: '02 / PROJECT FILES', ar: '٠٢ / ملفات المشروع' })}</h3>
+            <h3 className="eyebrow">
+              {digits(text({ en: '02 / PROJECT FILES', ar: '٠٢ / ملفات المشروع' }))}
+            </h3>
             <div className="aurora-panel ws-files">
               <FileTree create={entry} />
             </div>

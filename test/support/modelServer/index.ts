@@ -50,7 +50,8 @@ interface ServerOptions {
 }
 
 /** The last lines of what the learners ask after every run. */
-const LESSON = /^(?:Extract durable facts about HOW THIS USER works|Playbook update) .*:$/m
+const LESSON =
+  /^(?:Extract durable facts about HOW THIS USER works .*|Playbook update .*|Durable facts worth remembering):$/m
 
 /**
  * A model on loopback that plays its turns one after the other, whichever protocol asks, and refuses the call when

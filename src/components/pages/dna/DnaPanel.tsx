@@ -52,12 +52,14 @@ export function DnaPanel() {
         description={text(HEAD.description)}
       />
       {error !== null && <LoadFailure error={error} onRefresh={refresh} />}
-      <IdentitySheet
-        name={model?.profile.name}
-        role={model?.profile.role}
-        expertise={model?.profile.expertise ?? []}
-        {...{ sessions, patterns }}
-      />
+      {(model || error === null) && (
+        <IdentitySheet
+          name={model?.profile.name}
+          role={model?.profile.role}
+          expertise={model?.profile.expertise ?? []}
+          {...{ sessions, patterns }}
+        />
+      )}
       <Suggestion />
       <TrustBanner words="dna" />
       {(playbook || lastLearning) && (

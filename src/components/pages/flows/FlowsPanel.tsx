@@ -25,13 +25,15 @@ export function FlowsPanel() {
   const text = useText()
   const twoDigits = useTwoDigits()
   const workspace = useAppStore((s) => s.workspace)
+  // The chat offers to save one, too: once that is settled there may be another.
+  const offered = useAppStore((s) => s.flowSuggest)
   const [draft, setDraft] = useState<FlowDraft | null>(null)
   const list = useLoad(async () => {
     const flows: unknown = await ask('flowsList', workspace)
     if (!Array.isArray(flows)) throw new Error(text(UNREADABLE))
     return flows.filter((flow): flow is FlowRecord => isRecord(flow) && Boolean(flow.id))
-  }, [workspace])
-  const info = useLoad(() => ask('flowsInfo', workspace), [workspace])
+  }, [workspace, offered])
+  const info = useLoad(() => ask('flowsInfo', workspace), [workspace, offered])
   // What has become a flow is suggested no longer.
   const reload = () => {
     list.reload()

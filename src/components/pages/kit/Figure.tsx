@@ -7,6 +7,7 @@ import {
   useState,
 } from 'react'
 import { useRevealOnView } from '../../../hooks/useRevealOnView.ts'
+import { useNumerals } from '../../../hooks/useT.ts'
 import { moveByArrow } from '../../ui/arrowKeys.ts'
 import { classes } from '../../ui/classes.ts'
 
@@ -14,7 +15,7 @@ interface FigureProps {
   /** What it shows, for those who can't see it. */
   label: string
   /** "PLATE 01 / ..." */
-  caption?: ReactNode
+  caption?: string
   className?: string
   /** Width and height of a drawing, in its own units: the children are its shapes then. */
   size?: readonly [width: number, height: number]
@@ -23,12 +24,13 @@ interface FigureProps {
 
 /** A drawing that fades in when the page is scrolled to it. Its sheet may animate lines below `.is-seen`. */
 export function Figure({ label, caption, className, size, children }: FigureProps) {
+  const digits = useNumerals()
   const [watch, isSeen] = useRevealOnView()
   return (
     <figure ref={watch} className={classes('figure', isSeen && 'is-seen', className)} aria-label={label}>
       {caption && (
         <figcaption className="eyebrow">
-          <bdi>{caption}</bdi>
+          <bdi>{digits(caption)}</bdi>
         </figcaption>
       )}
       {size ? (

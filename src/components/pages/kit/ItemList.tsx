@@ -2,6 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Loaded } from '../../../hooks/useLoad.ts'
 import { useText } from '../../../hooks/useT.ts'
+import type { Text } from '../../../i18n/dictionary.ts'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -52,15 +53,24 @@ export function ItemList<T>({ of, keeps = () => true, empty, noMatch, rows, chil
   )
 }
 
+const REFRESH = { en: 'Refresh', ar: 'تحديث' }
+
+interface LoadFailureProps {
+  error: string
+  onRefresh: () => void
+  /** What the button says. */
+  action?: Text
+}
+
 /** Why something could not be read, with another try. */
-export function LoadFailure({ error, onRefresh }: { error: string; onRefresh: () => void }) {
+export function LoadFailure({ error, onRefresh, action = REFRESH }: LoadFailureProps) {
   const text = useText()
   return (
     <div className="list-failure" role="alert">
       <span dir="auto">{error}</span>
       <Button onClick={onRefresh}>
         <RefreshCw size={13} aria-hidden />
-        {text({ en: 'Refresh', ar: 'تحديث' })}
+        {text(action)}
       </Button>
     </div>
   )

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
+import { useNumerals } from '../../../hooks/useT.ts'
 
 interface PanelHeaderProps {
   /** The number and name of the page. */
-  eyebrow?: ReactNode
+  eyebrow?: string
   title: ReactNode
   description?: ReactNode
   /** Chips and figures. */
@@ -14,12 +15,13 @@ interface PanelHeaderProps {
 
 /** The head of a page. A folder's name may run another way than the language does, so each text finds its own direction. */
 export function PanelHeader({ eyebrow, title, description, meta, toolbar, actions }: PanelHeaderProps) {
+  const digits = useNumerals()
   return (
     <header className="page-head">
       <div className="page-head-texts">
         {eyebrow && (
           <div className="eyebrow">
-            <bdi>{eyebrow}</bdi>
+            <bdi>{digits(eyebrow)}</bdi>
           </div>
         )}
         <h2>

@@ -73,7 +73,7 @@ export function LibraryFiles({ wanted, onWant }: LibraryFilesProps) {
           </>
         }
       />
-      <LibraryShelf items={items} shown={wanted.kind} />
+      {(list.data || list.error === null) && <LibraryShelf items={items} shown={wanted.kind} />}
       {items.length > 0 && (
         <div className="library-tools">
           <SegmentedControl

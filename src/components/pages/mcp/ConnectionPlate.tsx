@@ -47,7 +47,7 @@ export function ConnectionPlate({ totals }: { totals: Totals }) {
         <circle className="mcp-plate-end" cx={CENTRE} cy={CENTRE} r="3" />
       </svg>
       <div>
-        <span className="eyebrow">{text(PLATE.caption)}</span>
+        <span className="eyebrow">{digits(text(PLATE.caption))}</span>
         <p className="mcp-plate-figure" dir="ltr">
           {digits(connected)}
           <small> / {digits(servers)}</small>

@@ -1,5 +1,5 @@
 import { Plus, ShieldCheck } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useDeferredValue, useState } from 'react'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { formFromConfig, type McpServerForm } from '../../../lib/mcp/form.ts'
 import { useAppStore } from '../../../store/appStore.ts'
@@ -13,6 +13,8 @@ import type { Totals } from './card.ts'
 import { ServerCard } from './ServerCard.tsx'
 import { ServerForm } from './ServerForm.tsx'
 import type { Servers } from './useServers.ts'
+
+const FIRST_CARDS = 5
 
 interface ServersTabProps {
   all: Servers
@@ -31,6 +33,8 @@ export function ServersTab({ all, totals, form, onForm, onAdd, children }: Serve
   const digits = useNumerals()
   const [expanded, setExpanded] = useState<string | null>(null)
   const { servers, decisions, error, isKnown } = all
+  // A card holds much. Those that fill the page come with it, the others a moment later.
+  const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_CARDS)
 
   const editor = form && (
     <ServerForm
@@ -52,7 +56,7 @@ export function ServersTab({ all, totals, form, onForm, onAdd, children }: Serve
         <p className="hint">{t('mcp.total', null, { n: digits(totals.tools), s: digits(totals.servers) })}</p>
       )}
       <ul className="mcp-cards">
-        {servers.map((of) => (
+        {servers.slice(0, drawn).map((of) => (
           <ServerCard
             key={of.server.id}
             of={of}

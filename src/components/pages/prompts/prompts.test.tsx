@@ -68,6 +68,18 @@ test('a prompt goes to the composer as an order, and a deleted one can be had ba
   expect(done).toEqual(['delete review', 'save Review'])
 })
 
+test('a prompt is written and saved, and the page goes on', async () => {
+  const done = library()
+  render(<PromptsPanel />)
+  fireEvent.click((await screen.findAllByRole('button', { name: 'New prompt' }))[0] as Element)
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Audit' } })
+  fireEvent.change(screen.getByLabelText('Prompt text'), { target: { value: 'Look twice' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Save to library' }))
+  await waitFor(() => expect(screen.queryByLabelText('Prompt text')).toBeNull())
+  expect(screen.getByText('Prompt Library')).toBeTruthy()
+  expect(done).toEqual(['save Audit'])
+})
+
 test('a library that cannot be read is not called empty', async () => {
   fakeBridge.answer({ promptsList: () => Promise.reject(new Error('EACCES')) })
   render(<PromptsPanel />)

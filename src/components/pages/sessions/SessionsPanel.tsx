@@ -52,7 +52,7 @@ export function SessionsPanel() {
         <NoSessions />
       ) : (
         <>
-          <SessionTimelineStrip sessions={all} stateOf={stateOf} />
+          {all.length > 0 && <SessionTimelineStrip sessions={all} stateOf={stateOf} />}
           <section className="session-list" aria-label={t('sess.title')}>
             <SearchField value={search} onChange={setSearch} label={t('sess.search')} />
             <SessionList sessions={sessions} search={search.trim().toLowerCase()} stateOf={stateOf} />

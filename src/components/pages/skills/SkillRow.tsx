@@ -27,14 +27,16 @@ export function SkillRow({ skill, isActive, ...actions }: SkillRowProps) {
     <div className="item-row skill">
       <GraduationCap size={16} strokeWidth={1.6} aria-hidden />
       <div className="item-texts">
-        <button type="button" className="skill-open" title={description || name} onClick={actions.onInspect}>
-          <bdi>{name}</bdi>
+        <button
+          type="button"
+          dir="auto"
+          className="skill-open"
+          title={description || name}
+          onClick={actions.onInspect}
+        >
+          {name}
         </button>
-        {description && (
-          <span>
-            <bdi>{description}</bdi>
-          </span>
-        )}
+        {description && <bdi>{description}</bdi>}
       </div>
       <div className="item-end">
         <Stamp dir="ltr" title={t(`skills.scope.${scope}`)}>

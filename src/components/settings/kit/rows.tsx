@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Field } from '../../../../shared/settings/field.ts'
 import type { Choice, Range, Reader } from '../../../../shared/settings/readers.ts'
+import type { Armed } from '../../../hooks/useArmed.ts'
 import { useField } from '../../../hooks/useField.ts'
 import { useText } from '../../../hooks/useT.ts'
 import { type Text, uiStrings } from '../../../i18n/dictionary.ts'
@@ -222,4 +223,14 @@ export function ActionRow({
       )}
     </Row>
   )
+}
+
+/** An action that takes something away, and waits for a second click. */
+export function ArmedRow({
+  of: { isArmed, click },
+  onClick,
+  ...row
+}: Omit<ActionRowProps, 'k'> & { k: string; of: Armed }) {
+  const confirms = isArmed(row.k) && ({ tone: 'danger', action: 'settings.advanced.confirm' } as const)
+  return <ActionRow {...row} {...confirms} onClick={() => click(row.k, onClick)} />
 }

@@ -19,7 +19,7 @@ import { Stamp } from '../../ui/marks.tsx'
 import { SettingNote, SettingRow, SettingCard as TitledCard } from '../../ui/settings.tsx'
 import { codeInText } from '../kit/codeInText.ts'
 import { Figures } from '../kit/Figures.tsx'
-import { ActionRow, SettingCard } from '../kit/rows.tsx'
+import { ArmedRow, SettingCard } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 import { REMARKS } from '../remarks.ts'
 
@@ -164,11 +164,7 @@ function ProfileCard() {
 
 function DangerZone() {
   const t = useT()
-  const { isArmed, click } = useArmed()
-  const look = (key: string, action: string) =>
-    isArmed(key)
-      ? ({ tone: 'danger', action: 'settings.advanced.confirm' } as const)
-      : ({ tone: 'default', action } as const)
+  const armed = useArmed()
   const clear = () => {
     useAppStore.getState().updateSettings({ usageLog: [] })
     showToast({ severity: 'success', title: t('settings.usageData.cleared') })
@@ -189,19 +185,21 @@ function DangerZone() {
   return (
     <TitledCard title={title}>
       <SettingNote>{t('settings.advanced.danger.hint')}</SettingNote>
-      <ActionRow
+      <ArmedRow
+        of={armed}
         k="settings.usageData"
         hint="settings.advanced.clearUsage.hint"
-        {...look('usage', 'settings.usageData.clear')}
+        action="settings.usageData.clear"
         icon={<Trash2 size={14} aria-hidden />}
-        onClick={() => click('usage', clear)}
+        onClick={clear}
       />
-      <ActionRow
+      <ArmedRow
+        of={armed}
         k="settings.advanced.resetAll"
         hint={REMARKS.resetAll}
-        {...look('reset', 'settings.advanced.resetAll')}
+        action="settings.advanced.resetAll"
         icon={<RotateCcw size={14} aria-hidden />}
-        onClick={() => click('reset', () => void reset())}
+        onClick={() => void reset()}
       />
     </TitledCard>
   )

@@ -8,6 +8,7 @@ import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { formatDateTime } from '../../../lib/format/dateTime.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
+import { LoadFailure } from '../../pages/kit/ItemList.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { SettingNote } from '../../ui/settings.tsx'
@@ -90,10 +91,7 @@ function RulesCard() {
   return (
     <SettingCard title="settings.approvals.rules">
       {error !== null ? (
-        <div className="list-failure" role="alert">
-          <span>{text(UNREAD)}</span>
-          <Button onClick={reload}>{t('chat.retry')}</Button>
-        </div>
+        <LoadFailure error={text(UNREAD)} onRefresh={reload} action="chat.retry" />
       ) : !known ? (
         <SettingNote>{t('common.loading')}</SettingNote>
       ) : (

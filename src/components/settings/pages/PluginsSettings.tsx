@@ -57,7 +57,7 @@ export function PluginsSettings() {
           {() => (
             <>
               <Stamp tone="acc" dir="ltr">
-                {digits(sum('mcpCount'))} MCP · {digits(sum('promptCount'))} /
+                {plugins.data ? `${digits(sum('mcpCount'))} MCP · ${digits(sum('promptCount'))} /` : '—'}
               </Stamp>
               <IconButton
                 aria-label={t('settings.plugins.refresh')}

@@ -2,7 +2,7 @@ import { chmodSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'n
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../../shared/session.ts'
-import { type ModelServer, startModelServer, turn } from '../../../../../test/support/modelServer/index.ts'
+import { type ModelServer, startModelServer } from '../../../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../../../test/support/tempFolder.ts'
 import { testRun } from '../../../../../test/support/testRun.ts'
 import { mergeLearnedSection } from '../../../../services/learnedSection.ts'
@@ -41,9 +41,12 @@ test('the oldest of 60 entries makes room', () => {
 
 const says = (content: string): ChatMessage => ({ id: '1', role: 'user', content, timestamp: 1 })
 
+const FACTS = 'Durable facts worth remembering:'
+
 /** The end of a run that has written a file and used so many tools. */
 async function finish(answer: string, { toolCalls = 6, workspace = tempFolder() } = {}) {
-  server = await startModelServer([turn.text(answer)])
+  const learned = (question: string) => (question === FACTS ? answer : '{}')
+  server = await startModelServer([], { learned })
   const { run } = testRun({ url: server.url, workspace })
   run.params.workspace = workspace
   run.params.messages = [says('Mend it.')]
@@ -57,14 +60,14 @@ async function finish(answer: string, { toolCalls = 6, workspace = tempFolder() 
   const pass = endLoop(openLoop({ messages } as LoopOptions))
   startLearners('work', run, pass)
   startLearners('run', run, pass)
-  return { workspace, requests: server.requests, file: join(workspace, 'MEMORY.md') }
+  return { workspace, lessons: server.lessons, file: join(workspace, 'MEMORY.md') }
 }
 
 test('whoever remembers something at the same moment, the file holds it all, and stays as readable', async () => {
   const workspace = tempFolder()
   writeFileSync(join(workspace, 'MEMORY.md'), '# Ours\n')
   chmodSync(join(workspace, 'MEMORY.md'), 0o644)
-  const { file, requests } = await finish('Facts:\n- Tests: npm test\n* Tabs\n- Three\n- Four', { workspace })
+  const { file, lessons } = await finish('Facts:\n- Tests: npm test\n* Tabs\n- Three\n- Four', { workspace })
   await Promise.all([updateMemory(workspace, (text) => `${text}By hand.\n`), learnersDone()])
 
   const memory = readFileSync(file, 'utf8')
@@ -76,8 +79,8 @@ test('whoever remembers something at the same moment, the file holds it all, and
   expect(memory).toContain('\n- Tests: npm test\n- Tabs\n- Three\n')
   expect(memory).not.toContain('Four')
   expect(statSync(file).mode & 0o777).toBe(0o644)
-  expect(requests[0]?.conversation.at(-1)?.text).toBe(
-    'Transcript tail:\n\n[user] Mend it.\n[assistant] Mended.\n\nDurable facts worth remembering:',
+  expect(lessons.map(({ conversation }) => conversation.at(-1)?.text)).toContain(
+    `Transcript tail:\n\n[user] Mend it.\n[assistant] Mended.\n\n${FACTS}`,
   )
 })
 

@@ -26,7 +26,7 @@ export function RunJournals({ sessions }: { sessions: readonly SessionMeta[] }) 
   return (
     <section className="journals" aria-label={t('jn.title')}>
       <SectionTitle no="05" title={t('jn.title')}>
-        <span className="session-count">({digits(journals.data?.length ?? 0)})</span>
+        {journals.data && <span className="session-count">({digits(journals.data.length)})</span>}
         <IconButton aria-label={t('jn.refresh')} title={t('jn.refresh')} onClick={journals.reload}>
           <RefreshCw size={13} className={classes(journals.loading && 'turning')} aria-hidden />
         </IconButton>

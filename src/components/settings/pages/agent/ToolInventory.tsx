@@ -17,12 +17,16 @@ export function ToolInventory() {
         const names = CORE_DEFS.filter(({ kind }) => kind === group).map(({ name }) => name)
         return (
           <details key={group} className="tool-group" name="tool-group">
-            <summary dir="ltr">
-              {group} · {digits(names.length)}
+            <summary>
+              <bdi dir="ltr">
+                {group} · {digits(names.length)}
+              </bdi>
             </summary>
-            <p dir="ltr">
+            <p>
               {names.map((name) => (
-                <code key={name}>{name}</code>
+                <code key={name} dir="ltr">
+                  {name}
+                </code>
               ))}
             </p>
           </details>

@@ -10,7 +10,7 @@ const SEAL = { x: GATE.x + GATE.width / 2, y: GATE.y + GATE.height * 0.75, r: 19
 
 interface ClassifierGateFigureProps {
   status: SecurityStatus | null
-  auditCount: number
+  auditCount: number | undefined
 }
 
 /** The gate that every command line passes, and what it has decided so far. Its words are the same in both languages. */

@@ -1,5 +1,6 @@
 import { Download, ShieldCheck, Trash2 } from 'lucide-react'
 import { fields as f } from '../../../../../shared/settings/fields.ts'
+import { useArmed } from '../../../../hooks/useArmed.ts'
 import { useField } from '../../../../hooks/useField.ts'
 import { useNumerals, useT, useText } from '../../../../hooks/useT.ts'
 import { sendWindowEvent } from '../../../../lib/windowEvents.ts'
@@ -8,7 +9,7 @@ import { Button } from '../../../ui/Button.tsx'
 import { Kbd, Stamp } from '../../../ui/marks.tsx'
 import { SegmentedControl } from '../../../ui/SegmentedControl.tsx'
 import { SettingNote } from '../../../ui/settings.tsx'
-import { ActionRow, Row, SettingCard, TextAreaRow } from '../../kit/rows.tsx'
+import { ActionRow, ArmedRow, Row, SettingCard, TextAreaRow } from '../../kit/rows.tsx'
 import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { AuditEvents } from './AuditEvents.tsx'
 import { GUARD_MODES, SecurityCenter } from './SecurityCenter.tsx'
@@ -212,6 +213,7 @@ function SecretsCard({ security: { status } }: { security: Security }) {
 
 function UsageCard() {
   const t = useT()
+  const armed = useArmed()
   const clear = () => {
     const { updateSettings, notify } = useAppStore.getState()
     updateSettings({ usageLog: [] })
@@ -219,7 +221,8 @@ function UsageCard() {
   }
   return (
     <SettingCard>
-      <ActionRow
+      <ArmedRow
+        of={armed}
         k="settings.usageData"
         action="settings.usageData.clear"
         icon={<Trash2 size={14} aria-hidden />}

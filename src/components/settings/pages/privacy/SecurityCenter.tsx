@@ -22,7 +22,7 @@ export function SecurityCenter({ security, actions }: { security: Security; acti
   const text = useText()
   const digits = useNumerals()
   const { status, events } = security
-  const auditCount = status?.auditCount ?? events?.length ?? 0
+  const auditCount = status?.auditCount ?? events?.length
   const guard = GUARD_MODES[status?.terminalGuard ?? 'on'] ?? GUARD_MODES.off
   const roots = status?.allowedRoots ?? []
   return (
@@ -64,9 +64,9 @@ export function SecurityCenter({ security, actions }: { security: Security; acti
               icon={ScrollText}
               label={t('security.audit.label')}
               tip={t('security.audit.hint')}
-              tone={auditCount > 0 ? 'acc' : 'default'}
+              tone={auditCount ? 'acc' : 'default'}
             >
-              {t('security.audit.events', null, { n: digits(auditCount) })}
+              {auditCount === undefined ? '—' : t('security.audit.events', null, { n: digits(auditCount) })}
             </SecurityStatusRow>
           </ul>
         </div>

@@ -58,7 +58,7 @@ export function ApiServerSettings() {
           </Stamp>
           <code dir="ltr">{address}</code>
           <span>
-            {t('apiserver.requests')}: {status?.requests ?? 0}
+            {t('apiserver.requests')}: {status?.requests ?? '—'}
           </span>
           {fault && <p role="alert">{text(faultText(fault))}</p>}
         </div>
