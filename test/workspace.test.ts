@@ -34,7 +34,6 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     await page.evaluate(`varova.saveSettings(${JSON.stringify({ providers, inlineSuggestions: false })})`)
     await page.session.send('Page.reload', {})
 
-    await press(page, 'Great')
     await page.until(
       `document.querySelector('.onboard select')?.focus() === undefined && document.activeElement.matches('select')`,
     )

@@ -107,6 +107,17 @@ test('what the main half refuses stays in the editor, with the reason', async ()
   )
 })
 
+test('what the chat has just saved as a flow stands in the list at once', async () => {
+  const saved: Partial<FlowRecord>[] = []
+  fakeBridge.answer({ flowsList: () => saved })
+  useAppStore.setState({ flowSuggest: { text: 'Run the tests' } })
+  render(<FlowsPanel />)
+  await screen.findByText('No flows yet')
+  saved.push({ id: 'a', name: 'Tests', prompt: 'Run the tests', scope: 'global', runCount: 0 })
+  act(() => useAppStore.getState().dismissFlowSuggest())
+  await screen.findByText('Tests')
+})
+
 test('flows that cannot be read are not called missing', async () => {
   fakeBridge.answer({ flowsList: () => Promise.reject(new Error('EACCES')) })
   render(<FlowsPanel />)

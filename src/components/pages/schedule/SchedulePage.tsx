@@ -128,7 +128,9 @@ export function SchedulePage({ embedded = false }: { embedded?: boolean }) {
           )}
         </ItemList>
       </section>
-      <Templates onPick={(template) => edit({ ...form, ...template })} />
+      <Templates
+        onPick={(template) => edit({ ...form, workspace: form.workspace || workspace, ...template })}
+      />
       <div className="panels">
         <RecentRuns jobs={jobs} isKnown={isKnown} />
         <WebhookCard webhook={trigger} />
