@@ -95,10 +95,11 @@ async function deleteSession(sessionId: string): Promise<boolean> {
   const runs = liveRuns().filter((each) => each.sessionId === sessionId)
   if (current && runs.includes(current.run)) current.replace()
   for (const run of runs) run.stop()
-  // Not before all its work has ended: it would remember more of it.
-  void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(() =>
-    forgetSession(sessionId),
-  )
+  // Not before all its work has ended: it would remember more of it, or may just have been writing it down.
+  void Promise.all([stopSubagents(sessionId), ...runs.map(({ end }) => end)]).then(async () => {
+    forgetSession(sessionId)
+    if (runs.length > 0) await remove(sessionId)
+  })
   return removed
 }
 

@@ -1,4 +1,5 @@
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
+import { splitPictures } from '../../../shared/run/pictures.ts'
 import type { RunUsage } from '../../../shared/run/usage.ts'
 import { type LiveRun, watchRuns } from '../outsideRuns/liveRuns.ts'
 import type { PhoneRow, PhoneTodo, PhoneUsage } from './phone/wire.ts'
@@ -84,7 +85,13 @@ const ROWS: { [T in AgentEvent['type']]?: (event: EventOf<T>) => Omit<MirrorRow,
     toolName: name,
     text: typeof args === 'string' ? args : JSON.stringify(args ?? {}),
   }),
-  tool_result: ({ output, ok }) => ({ role: 'tool', kind: 'tool_result', text: output, ok }),
+  // A picture has megabytes, and no phone is shown it.
+  tool_result: ({ output, ok }) => ({
+    role: 'tool',
+    kind: 'tool_result',
+    text: splitPictures(output).text,
+    ok,
+  }),
   sys_notice: ({ text }) => ({ role: 'assistant', kind: 'notice', text }),
   error: ({ message }) => ({ role: 'assistant', kind: 'error', text: message }),
   aborted: () => ({ role: 'assistant', kind: 'state', text: '' }),

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
@@ -50,4 +50,15 @@ test('a file that cannot be read is neither emptied nor replaced', () => {
   file = folder
   expect(names().read()).toEqual([])
   expect(() => names().change((list) => list)).toThrow('EISDIR')
+})
+
+test('an empty record that stood for an unreadable file does not replace it', () => {
+  const store = names()
+  mkdirSync(file, { recursive: true })
+  const known = store.read()
+  rmdirSync(file)
+  writeFileSync(file, '["a"]')
+  expect(() => store.change(() => [...known, 'b'])).toThrow('could not be read before')
+  expect(store.read()).toEqual(['a'])
+  expect(store.change((list) => [...list, 'b'])).toEqual(['a', 'b'])
 })

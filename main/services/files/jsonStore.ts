@@ -8,7 +8,10 @@ import { isMissing } from './errorCode.ts'
 export interface JsonStore<T> {
   /** The record as it is on disk, or an empty one. Never throws. */
   read(): T
-  /** Writes what `step` makes of the record, and returns that. Throws when the file cannot be read or written. */
+  /**
+   * Writes what `step` makes of the record, and returns that. Throws when the file cannot be read or written, and as
+   * long as the last `read` had to hand out an empty record in place of a file that is there: it would replace it.
+   */
   change(step: (record: T) => T): T
 }
 
@@ -22,6 +25,8 @@ export function jsonStore<T>(
   parse: (raw: unknown) => T | null,
   empty: () => T,
 ): JsonStore<T> {
+  /** The file for which `read` had nothing to hand out. */
+  let unread = ''
   function load(file: string): T {
     const stored = readJson(file)
     if (!stored) return empty()
@@ -34,15 +39,20 @@ export function jsonStore<T>(
     read() {
       const file = path()
       try {
-        return load(file)
+        const record = load(file)
+        unread = ''
+        return record
       } catch (error) {
+        unread = file
         logLine('warn', 'store', `${basename(file)} could not be read: ${error}`)
         return empty()
       }
     },
     change(step) {
       const file = path()
-      const record = step(load(file))
+      const stored = load(file)
+      if (unread === file) throw new Error(`${basename(file)} could not be read before, so it stays as it is`)
+      const record = step(stored)
       writeAtomicSync(file, jsonText(record))
       return record
     },

@@ -1,10 +1,11 @@
 import { X } from 'lucide-react'
-import { useT } from '../../hooks/useT.ts'
+import { useT, useText } from '../../hooks/useT.ts'
 import { removeDraftImage, useDraft } from '../../store/draft.ts'
 
 /** The images that go along with the next message. */
 export function DraftImages() {
   const t = useT()
+  const alt = useText()({ en: 'attachment', ar: 'مرفق' })
   const images = useDraft((s) => s.images)
   if (images.length === 0) return null
   return (
@@ -12,7 +13,7 @@ export function DraftImages() {
       {images.map((image, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the same image may be attached twice
         <li key={at}>
-          <img src={image} alt="attachment" draggable={false} />
+          <img src={image} alt={alt} draggable={false} />
           <button
             type="button"
             aria-label={t('chat.removeImage')}

@@ -7,6 +7,7 @@ import { sessionTimeAgo } from '../../lib/format/relativeTime.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
 import { leafName } from '../../lib/paths.ts'
 import { useAppStore } from '../../store/appStore.ts'
+import { showSession } from '../../store/showSession.ts'
 import lanternNight from '../icons/lanternNight.svg'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
@@ -56,14 +57,13 @@ export function RecentSessions({ sessions }: { sessions: readonly SessionMeta[] 
 function SessionRow({ session }: { session: SessionMeta }) {
   const language = useAppStore((s) => s.settings.language)
   const isAtWork = useAppStore((s) => s.running && s.session?.id === session.id)
-  const openSession = useAppStore((s) => s.openSession)
   const { id, title, updatedAt, workspace } = session
   return (
     <button
       type="button"
       className="recent session-row"
       title={workspace}
-      onClick={() => void openSession(id)}
+      onClick={() => void showSession(id)}
     >
       <i className={isAtWork ? 'dot dot-live' : 'dot'} />
       <span dir="auto">{title || id}</span>

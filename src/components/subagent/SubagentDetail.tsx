@@ -7,6 +7,7 @@ import { useNumerals, useT } from '../../hooks/useT.ts'
 import { formatDurationMs } from '../../lib/format/durations.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { ask } from '../../store/bridge.ts'
+import { showSession } from '../../store/showSession.ts'
 import type { SubagentStep } from '../../store/state/workspace.ts'
 import { subagentPercent, subagentPersona, subagentTone } from '../chat/team/team.ts'
 import { Button } from '../ui/Button.tsx'
@@ -85,7 +86,7 @@ function Head({ record }: { record: SubagentRecord | null }) {
 function Parent({ sessionId }: { sessionId: string | undefined }) {
   const t = useT()
   const open = () => {
-    if (sessionId) void useAppStore.getState().openSession(sessionId)
+    if (sessionId) void showSession(sessionId)
     close()
   }
   return (

@@ -1,12 +1,10 @@
 import './texts.ts'
 import { CircleStop, Eraser, SquareTerminal } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { CommandNotice } from '../../../shared/bridge/pushes.ts'
 import { useNumerals, useT, useText } from '../../hooks/useT.ts'
 import { leafName } from '../../lib/paths.ts'
-import { showToast } from '../../lib/toasts.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { bridgeSubscribe } from '../../store/bridge.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { classes } from '../ui/classes.ts'
 import { Stamp } from '../ui/marks.tsx'
@@ -27,7 +25,6 @@ export function TerminalPanel() {
     setBlocked(notice)
     setBlockedCount((count) => count + 1)
   })
-  useWarnings(t('term.warn'))
 
   return (
     <section className="terminal" aria-label={t('term.title')}>
@@ -56,15 +53,5 @@ export function TerminalPanel() {
       {blocked && <GuardBanner notice={blocked} onClose={() => setBlocked(null)} />}
       <div className="terminal-screen" dir="ltr" ref={place} />
     </section>
-  )
-}
-
-function useWarnings(title: string): void {
-  useEffect(
-    () =>
-      bridgeSubscribe('onTermWarn', ({ cmd }) =>
-        showToast({ severity: 'warn', title: `${title}: ${cmd}`, duration: 2600 }),
-      ),
-    [title],
   )
 }

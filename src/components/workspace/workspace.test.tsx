@@ -45,7 +45,11 @@ test('the memory is not written over what the agent has added meanwhile, unless 
   await screen.findByText('# Shop')
   fireEvent.click(screen.getByRole('button', { name: 'Edit' }))
   fireEvent.change(await screen.findByLabelText('MEMORY.md'), { target: { value: '# My shop' } })
+  // Its run ends before the text is saved, and the page has read the file anew.
+  act(() => useAppStore.setState({ running: true }))
   memory = '# Shop\n- prices in cents'
+  act(() => useAppStore.setState({ running: false }))
+  await waitFor(() => expect(fakeBridge.calls('memoryRead')).toHaveLength(4))
   const save = screen.getByRole('button', { name: 'Save' })
   fireEvent.click(save)
   await waitFor(() => expect(confirm).toHaveBeenCalledWith('“MEMORY.md” changed on disk. Overwrite it?'))

@@ -41,13 +41,14 @@ export async function learnPlaybook(workspace: string, update: PlaybookUpdate): 
 export async function applyPlaybookUpdate(workspace: string, update: unknown): Promise<PlaybookLearning> {
   const folder = await playbookFolder(workspace)
   if (!folder) return unchanged(emptyPlaybook(workspaceOf(workspace)))
-  const { data, revision } = withUpdate(playbookStore(folder).read(), update)
+  const learned = withUpdate(emptyPlaybook(folder), update)
   try {
-    playbookStore(folder).change(() => data)
-    if (revision) writeNote(folder, MARKDOWN_FILE, renderPlaybookMarkdown(data))
+    playbookStore(folder).change((before) => Object.assign(learned, withUpdate(before, update)).data)
+    if (learned.revision) writeNote(folder, MARKDOWN_FILE, renderPlaybookMarkdown(learned.data))
   } catch (error) {
     logLine('warn', 'memory', `The playbook of ${folder} could not be written: ${error}`)
   }
+  const { data, revision } = learned
   if (!revision) return unchanged(data)
   const full = { ...revision, snapshot: renderPlaybookMarkdown(data) }
   await keepRevision(folder, HISTORY_FILE, full)

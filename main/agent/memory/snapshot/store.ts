@@ -57,16 +57,19 @@ type Forgotten = (text: string, source?: string) => boolean
 export async function forgetInSnapshot(workspace: string, isForgotten: Forgotten): Promise<number> {
   const folder = await snapshotFolder(workspace)
   if (!folder) return 0
-  const before = storeOf(folder).read()
-  const snapshot = without(before, isForgotten)
-  storeOf(folder).change(() => ({ ...snapshot, version: before.version + 1, updatedAt: Date.now() }))
+  let removed = 0
+  storeOf(folder).change((before) => {
+    const left = without(before, isForgotten)
+    removed = sizeOf(before) - sizeOf(left)
+    return { ...left, version: before.version + 1, updatedAt: Date.now() }
+  })
   await changeHistory(folder, HISTORY_FILE, (revisions) =>
     revisions.map((revision) => ({
       ...revision,
       snapshot: without(snapshotIn(revision.snapshot, folder) ?? emptySnapshot(folder), isForgotten),
     })),
   )
-  return sizeOf(before) - sizeOf(snapshot)
+  return removed
 }
 
 function without(snapshot: MemorySnapshot, isForgotten: Forgotten): MemorySnapshot {

@@ -49,6 +49,11 @@ export function SchedulePage({ embedded = false }: { embedded?: boolean }) {
     setIsEditing(true)
   }
   const add = () => edit(newForm(workspace))
+  function close() {
+    setIsEditing(false)
+    // What was typed stays for a template, but what that makes must not take the place of the job.
+    setForm(({ id: _, ...kept }) => kept)
+  }
   function refresh() {
     load.reload()
     webhook.reload()
@@ -72,7 +77,7 @@ export function SchedulePage({ embedded = false }: { embedded?: boolean }) {
         }
         actions={
           isEditing ? (
-            <Button onClick={() => setIsEditing(false)}>
+            <Button onClick={close}>
               <X size={14} aria-hidden />
               {t('ws.cancel')}
             </Button>
@@ -94,7 +99,7 @@ export function SchedulePage({ embedded = false }: { embedded?: boolean }) {
           key={form.id ?? ''}
           form={form}
           onChange={setForm}
-          onClose={() => setIsEditing(false)}
+          onClose={close}
           isAvailable={isAvailable}
         />
       )}

@@ -120,6 +120,21 @@ test('a template fills the editor, in the language of the window, and leaves the
   ])
 })
 
+test('a template that is picked after an edit was given up makes a job of its own', async () => {
+  jobs = [job('a')]
+  render(<SchedulePage />)
+  await screen.findAllByText('Digest')
+  press('Edit job')
+  fireEvent.click(
+    within(screen.getByRole('form')).getAllByRole('button', { name: 'Cancel' })[0] as HTMLElement,
+  )
+  fireEvent.click(screen.getByRole('button', { name: /^Templates/ }))
+  fireEvent.click(screen.getByRole('button', { name: /Daily risk scan/ }))
+  fireEvent.submit(screen.getByRole('form'))
+  await waitFor(() => expect(screen.queryByRole('form')).toBeNull())
+  expect(jobs.map(({ name }) => name)).toEqual(['Digest', 'Daily risk scan'])
+})
+
 test('a list that cannot be read is not called empty, and the token is never shown', async () => {
   fakeBridge.answer({
     scheduleList: () => {

@@ -131,7 +131,7 @@ function SessionList({ sessions, search, stateOf }: SessionListProps) {
             now={now}
             isActive={isActive}
             isRenaming={renaming === session.id}
-            onOpen={() => void run('open', () => showSession(session.id))}
+            onOpen={() => void showSession(session.id)}
             onAction={(action) => void act(session, action)}
             onRenamed={(title) => rename(session, title)}
           />

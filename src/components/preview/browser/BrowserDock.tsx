@@ -1,6 +1,6 @@
 import { ExternalLink, Globe, Network, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { useT } from '../../../hooks/useT.ts'
+import { useT, useText } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridgeCall } from '../../../store/bridge.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
@@ -23,7 +23,7 @@ const CLOSE = { en: 'Close browser', ar: 'إغلاق المتصفح' }
 
 function Dock({ sessionId }: { sessionId: string }) {
   const t = useT()
-  const language = useAppStore((s) => s.settings.language)
+  const text = useText()
   const [isLogShown, setLogShown] = useState(false)
   const [isClosing, setClosing] = useState(false)
   const { data, reload } = useBrowser(sessionId, async () => {
@@ -86,7 +86,7 @@ function Dock({ sessionId }: { sessionId: string }) {
             aria-busy={isClosing}
             onClick={() => void close()}
           >
-            {CLOSE[language === 'ar' ? 'ar' : 'en']}
+            {text(CLOSE)}
           </Button>
         )}
       </header>

@@ -18,22 +18,22 @@ export function ProjectMemory(head: SectionHead) {
   const text = useText()
   const folder = useAppStore((s) => s.workspace)
   const [content, setContent] = useMemoryFile(folder)
-  const [draft, setDraft] = useState<string | null>(null)
+  const [draft, setDraft] = useState<{ begun: string; text: string } | null>(null)
   const { busy, run } = useActions()
 
   const edit = async () => {
     const now = await readMemory(folder).catch(() => content ?? '')
     setContent(now)
-    setDraft(now)
+    setDraft({ begun: now, text: now })
   }
-  const save = async (written: string) => {
+  const save = async (begun: string, written: string) => {
     // The agent may have added something since the editing began.
     const now = await readMemory(folder)
     const question = text({
       en: '“MEMORY.md” changed on disk. Overwrite it?',
       ar: 'تغيّر «MEMORY.md» على القرص. هل تستبدله؟',
     })
-    if (now !== content && now !== written && !confirmed(question)) return
+    if (now !== begun && now !== written && !confirmed(question)) return
     const answer = await ask('memoryWrite', folder, written)
     if (!answer.ok) throw new Error(answer.error)
     setContent(written)
@@ -43,7 +43,7 @@ export function ProjectMemory(head: SectionHead) {
   const trySave = () => {
     if (busy || draft === null) return
     const failed = (error: unknown) => Promise.reject(`${t('wscc.memoryFailed')}: ${errorTextOf(error)}`)
-    void run('save', () => save(draft).catch(failed))
+    void run('save', () => save(draft.begun, draft.text).catch(failed))
   }
 
   const controls =
@@ -78,8 +78,8 @@ export function ProjectMemory(head: SectionHead) {
           dir="auto"
           spellCheck={false}
           aria-label="MEMORY.md"
-          value={draft}
-          onChange={({ target }) => setDraft(target.value)}
+          value={draft.text}
+          onChange={({ target }) => setDraft({ ...draft, text: target.value })}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) trySave()
           }}
