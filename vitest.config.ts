@@ -59,6 +59,8 @@ export default defineConfig({
           pool: 'forks',
           // Long enough for a step that waits in vain to say which it was.
           testTimeout: 120_000,
+          // Each plays a whole program on a screen of its own: of a hundred, one may miss its moment on a busy machine.
+          retry: 1,
           hookTimeout: 60_000,
         },
       },

@@ -51,7 +51,7 @@ test('an answer that a logout has cut off is there the next day, and can go on',
 test('a page that is loaded anew ends the run, and shows what has come of it', async () => {
   const { page } = program
   await page.evaluate('void (window.old = true)')
-  await page.session.send('Page.reload', {})
+  page.session.tell('Page.reload')
   await page.until(`!window.old && ${says('The lamp stands')}`)
   goOn()
   expect(await page.evaluate(`document.querySelector('.stop-button')`)).toBeNull()

@@ -37,7 +37,7 @@ test('the agent reads a file through a server that was added a moment ago, and q
     for (const server of [filesystemServer(), { ...stubborn, env: { PID_FILE: pidFile } }])
       expect(await page.evaluate(`varova.mcpServerSave(${JSON.stringify(server)})`)).toEqual({ ok: true })
     await page.evaluate('void (window.old = true)')
-    await page.session.send('Page.reload', {})
+    page.session.tell('Page.reload')
     await page.until(
       `!window.old && document.querySelector('.statusbar')?.textContent.includes('MCP tools · 14')`,
     )

@@ -32,7 +32,7 @@ test('from an empty home to a page on a branch of its own, and on with an unsave
     // The provider's place on this machine, and nothing that asks it behind the test's back.
     const providers = { openai: { baseUrl: model.as('openai') } }
     await page.evaluate(`varova.saveSettings(${JSON.stringify({ providers, inlineSuggestions: false })})`)
-    await page.session.send('Page.reload', {})
+    page.session.tell('Page.reload')
 
     await page.until(
       `document.querySelector('.onboard select')?.focus() === undefined && document.activeElement.matches('select')`,

@@ -33,6 +33,8 @@ export interface PageState {
   /** They may hold unsaved work, so another folder leaves them open. */
   tabs: EditorTab[]
   activeTab: string | null
+  /** What stands in the editors of the pages, neither saved nor given up. */
+  typed: Readonly<Record<string, object>>
   terminalId: string | null
   /** Where the terminal began. It stays there when another workspace is opened. */
   terminalFolder: string
@@ -83,6 +85,7 @@ const startPage = (): PageState => ({
 
   tabs: [],
   activeTab: null,
+  typed: {},
   terminalId: null,
   terminalFolder: '',
 

@@ -16,7 +16,7 @@ export default async function picker() {
     }
     await page.evaluate(`varova.saveSettings(${JSON.stringify(settings)})`)
     await page.evaluate('void (window.old = true)')
-    await page.session.send('Page.reload', {})
+    page.session.tell('Page.reload')
     await page.until("!window.old && document.querySelector('.composer-input') !== null")
     await page.press('Control+m')
     await page.until(`document.querySelectorAll('.model-row').length > ${MODELS}`)

@@ -1,10 +1,11 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { SubagentRecord } from '../../../shared/run/subagents.ts'
 import type { SessionMeta } from '../../../shared/session.ts'
 import { greetingAt } from '../../lib/format/greeting.ts'
 import { sessionMetaLine } from '../../lib/format/sessionMeta.ts'
 import { sparklinePath } from '../../lib/format/sparkline.ts'
+import { useToasts } from '../../lib/toasts.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { HomePage } from './HomePage.tsx'
 
@@ -29,6 +30,14 @@ test('the six newest conversations are listed, and a click opens one again', () 
   expect(screen.getAllByText(/^Session \d$/)).toHaveLength(7)
   fireEvent.click(screen.getByText('Session 5'))
   expect(openSession).toHaveBeenCalledWith('s5')
+})
+
+test('why a conversation cannot be opened is told', async () => {
+  const openSession = vi.fn().mockRejectedValue(new Error('EACCES'))
+  useAppStore.setState({ sessions: [session(1)], openSession })
+  render(<HomePage />)
+  fireEvent.click(screen.getByText('Session 1'))
+  await waitFor(() => expect(useToasts.getState().map(({ title }) => title)).toEqual(['EACCES']))
 })
 
 test('a conversation names the folder that it is about', () => {

@@ -26,12 +26,14 @@ const PATIENCE_MS = 30_000
 
 export function testPage(session: Session): TestPage {
   async function evaluate<T>(expression: string): Promise<T> {
-    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    const asked = session.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
       returnByValue: true,
       userGesture: true,
     })
+    // A page that is replaced meanwhile never answers.
+    const { result, exceptionDetails } = await withTimeout(asked, PATIENCE_MS, `No answer: ${expression}`)
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value as T
   }

@@ -6,6 +6,6 @@ export async function startWith({ evaluate, session, until }: TestPage, settings
   await evaluate('void (window.old = true)')
   const known = { onboardingDone: true, lastSeenVersion: APP_VERSION }
   await evaluate(`varova.saveSettings(${JSON.stringify({ ...known, ...settings })})`)
-  await session.send('Page.reload', {})
+  session.tell('Page.reload')
   await until(`!window.old && document.querySelector('.topbar') !== null`)
 }

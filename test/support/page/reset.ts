@@ -30,6 +30,8 @@ Element.prototype.scrollIntoView ??= async () => {}
 afterEach(() => {
   cleanup()
   document.body.replaceChildren()
+  // A window that was Arabic leaves its direction, and arrow keys lead the other way in the next file.
+  document.documentElement.removeAttribute('dir')
   localStorage.clear()
   // What the store keeps beside itself.
   flushStream()

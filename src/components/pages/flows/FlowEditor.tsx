@@ -2,6 +2,7 @@ import { Folder, Globe, X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import type { FlowRecord } from '../../../../shared/learned/flows.ts'
 import { useT, useText } from '../../../hooks/useT.ts'
+import { useTyped } from '../../../hooks/useTyped.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
@@ -10,7 +11,7 @@ import { Field, TextInput } from '../../ui/inputs.tsx'
 import { SegmentedControl } from '../../ui/SegmentedControl.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { SCOPE_IS_FIXED } from './texts.ts'
-import { type FlowDraft, flowFault, NAME_LENGTH } from './validate.ts'
+import { EDITOR, type FlowDraft, flowFault, NAME_LENGTH } from './validate.ts'
 
 export const SCOPES = {
   global: { label: 'flows.scope.global', Icon: Globe },
@@ -33,10 +34,9 @@ export function FlowEditor({ begin, flows, onSaved, onClose }: FlowEditorProps) 
   const text = useText()
   const workspace = useAppStore((s) => s.workspace)
   const notify = useAppStore((s) => s.notify)
-  const [{ id, name, prompt, scope }, setDraft] = useState(begin)
+  const [{ id, name, prompt, scope }, change] = useTyped(EDITOR, begin)
   const [error, setError] = useState('')
   const [isSaving, setSaving] = useState(false)
-  const change = (some: Partial<FlowDraft>) => setDraft((last) => ({ ...last, ...some }))
   const type = (some: Partial<FlowDraft>) => {
     change(some)
     setError('')

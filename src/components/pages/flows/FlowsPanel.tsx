@@ -5,6 +5,7 @@ import { isRecord } from '../../../../shared/base/isRecord.ts'
 import type { FlowRecord } from '../../../../shared/learned/flows.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { forgetTyped } from '../../../hooks/useTyped.ts'
 import { MOD_KEY } from '../../../lib/platform.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
@@ -17,7 +18,7 @@ import { FlowEditor } from './FlowEditor.tsx'
 import { FlowRow } from './FlowRow.tsx'
 import { UNREADABLE } from './texts.ts'
 import { useFlowRuns } from './useFlowRuns.ts'
-import { draftOf, type FlowDraft } from './validate.ts'
+import { draftOf, EDITOR, type FlowDraft } from './validate.ts'
 
 /** Prompts that the user has saved, each a click away from the conversation. */
 export function FlowsPanel() {
@@ -43,6 +44,11 @@ export function FlowsPanel() {
 
   const flows = list.data ?? []
   const begin = () => setDraft(draftOf('', workspace))
+  const edit = ({ id, name, prompt, scope }: FlowRecord) => setDraft({ id, name, prompt, scope })
+  function close() {
+    if (draft) forgetTyped(EDITOR, draft)
+    setDraft(null)
+  }
   const isEmpty = list.data?.length === 0 && list.error === null
   return (
     <div className="page">
@@ -61,13 +67,7 @@ export function FlowsPanel() {
       <GateNote flows={flows} />
       {!draft && <Suggestions texts={info.data?.suggestionTexts} onPick={setDraft} />}
       {draft && (
-        <FlowEditor
-          key={draft.id ?? ''}
-          begin={draft}
-          flows={flows}
-          onSaved={reload}
-          onClose={() => setDraft(null)}
-        />
+        <FlowEditor key={draft.id ?? ''} begin={draft} flows={flows} onSaved={reload} onClose={close} />
       )}
       {isEmpty ? (
         !draft && <NoFlows onBegin={begin} />
@@ -85,7 +85,7 @@ export function FlowsPanel() {
                 runs={runs[flow.id]}
                 isRunning={current === flow.id}
                 onRun={(replayed) => void run(flow, replayed)}
-                onEdit={() => setDraft(flow)}
+                onEdit={() => edit(flow)}
                 onDeleted={() => {
                   forget(flow.id)
                   reload()

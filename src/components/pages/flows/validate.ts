@@ -2,6 +2,9 @@ import type { FlowRecord } from '../../../../shared/learned/flows.ts'
 
 export type FlowDraft = Pick<FlowRecord, 'name' | 'prompt' | 'scope'> & { id?: string | undefined }
 
+/** Under which the page keeps what is typed. */
+export const EDITOR = 'flow'
+
 export const NAME_LENGTH = 80
 const PROMPT_LENGTH = 20_000
 

@@ -2,12 +2,13 @@ import { Check, X } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { SavedPrompt } from '../../../../shared/learned/prompts.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { useTyped } from '../../../hooks/useTyped.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { estimatedTokens, promptVariables } from '../../../lib/savedPrompt.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Field, TextInput } from '../../ui/inputs.tsx'
-import { promptSaveError, saveDraft } from './library.ts'
+import { draftOf, EDITOR, promptSaveError, saveDraft } from './library.ts'
 import { Variable } from './PromptRow.tsx'
 import { NAME_EXAMPLE, TEXT_EXAMPLE } from './texts.ts'
 
@@ -26,8 +27,7 @@ export function PromptEditor({ edited, prompts, onSaved, onClose }: PromptEditor
   const t = useT()
   const inLanguage = useText()
   const notify = useAppStore((s) => s.notify)
-  const [name, setName] = useState(edited?.name ?? '')
-  const [text, setText] = useState(edited?.text ?? '')
+  const [{ name, text }, type] = useTyped(EDITOR, draftOf(edited))
   const [isSaving, setSaving] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const title = t(edited ? 'prompts.editor.edit' : 'prompts.editor.new')
@@ -67,7 +67,7 @@ export function PromptEditor({ edited, prompts, onSaved, onClose }: PromptEditor
           maxLength={NAME_LENGTH}
           placeholder={inLanguage(NAME_EXAMPLE)}
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => type({ name: target.value })}
         />
       </Field>
       <Field label={t('prompts.text')}>
@@ -79,7 +79,7 @@ export function PromptEditor({ edited, prompts, onSaved, onClose }: PromptEditor
           spellCheck={false}
           placeholder={inLanguage(TEXT_EXAMPLE)}
           value={text}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => type({ text: target.value })}
         />
       </Field>
       <div className="prompt-facts">

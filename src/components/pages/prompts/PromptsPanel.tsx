@@ -6,6 +6,7 @@ import type { SavedPrompt } from '../../../../shared/learned/prompts.ts'
 import { useFlash } from '../../../hooks/useFlash.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { forgetTyped } from '../../../hooks/useTyped.ts'
 import { copyText } from '../../../lib/clipboard.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { formatPromptForAI } from '../../../lib/savedPrompt.ts'
@@ -18,7 +19,7 @@ import { Stamp } from '../../ui/marks.tsx'
 import { ItemList } from '../kit/ItemList.tsx'
 import { PanelHeader } from '../kit/PanelHeader.tsx'
 import { SearchField } from '../kit/SearchField.tsx'
-import { promptSaveError } from './library.ts'
+import { draftOf, EDITOR, promptSaveError } from './library.ts'
 import { PromptEditor } from './PromptEditor.tsx'
 import { type PromptAction, PromptRow } from './PromptRow.tsx'
 import { UNDO, UNREADABLE } from './texts.ts'
@@ -49,7 +50,11 @@ export function PromptsPanel() {
   const isFound = (prompt: SavedPrompt) => `${prompt.name}\n${prompt.text}`.toLowerCase().includes(sought)
   const found = prompts.filter(isFound)
   const begin = () => setEditing('new')
-  const close = () => setEditing(null)
+  const edited = prompts.find(({ id }) => id === editing)
+  function close() {
+    forgetTyped(EDITOR, draftOf(edited))
+    setEditing(null)
+  }
 
   async function remove({ id, name, text: body }: SavedPrompt) {
     try {
@@ -128,7 +133,7 @@ export function PromptsPanel() {
       {editing !== null && (
         <PromptEditor
           key={editing}
-          edited={prompts.find(({ id }) => id === editing)}
+          edited={edited}
           prompts={prompts}
           onSaved={(id) => {
             flash({ id, label: 'prompts.flash.saved' })

@@ -5,10 +5,19 @@ import { ask, bridgeProbe } from '../../../store/bridge.ts'
 /** So many prompts fit into the library. One more pushes the oldest out. */
 const LIBRARY_SIZE = 200
 
+/** Under which the page keeps what is typed. */
+export const EDITOR = 'prompt'
+
 export interface PromptDraft {
   name: string
   text: string
 }
+
+/** What the editor begins with. */
+export const draftOf = (edited: SavedPrompt | undefined): PromptDraft => ({
+  name: edited?.name ?? '',
+  text: edited?.text ?? '',
+})
 
 interface Saved {
   item?: SavedPrompt | undefined

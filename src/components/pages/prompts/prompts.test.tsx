@@ -86,3 +86,24 @@ test('a library that cannot be read is not called empty', async () => {
   expect((await screen.findByRole('alert')).textContent).toBe('EACCESRefresh')
   expect(screen.queryByText('The library is empty')).toBeNull()
 })
+
+test('what is typed waits for whoever opens another prompt or page, until it is given up', async () => {
+  fakeBridge.answer({ promptsList: () => [prompt('Review')] })
+  const { unmount } = render(<PromptsPanel />)
+  const text = () => screen.getByLabelText<HTMLTextAreaElement>('Prompt text')
+  const begin = async () =>
+    fireEvent.click((await screen.findAllByRole('button', { name: 'New prompt' }))[0] as HTMLElement)
+  await screen.findByRole('button', { name: 'Review' })
+  await begin()
+  fireEvent.change(text(), { target: { value: 'A long text' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Review' }))
+  expect(text().value).toBe('Look closely')
+  unmount()
+
+  render(<PromptsPanel />)
+  await begin()
+  expect(text().value).toBe('A long text')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Cancel' })[0] as HTMLElement)
+  await begin()
+  expect(text().value).toBe('')
+})

@@ -1,3 +1,4 @@
+import { NEW_SKILL } from './rules.ts'
 import { ScopeChoice, useOwnScope } from './ScopeChoice.tsx'
 import { SkillFields } from './SkillFields.tsx'
 import { writeSkill } from './write.ts'
@@ -11,11 +12,7 @@ interface NewSkillFormProps {
 export function NewSkillForm({ workspace, onDone }: NewSkillFormProps) {
   const [scope, setScope] = useOwnScope(workspace)
   return (
-    <SkillFields
-      begin={{ name: '', description: '', body: '' }}
-      onSave={(draft) => writeSkill(workspace, draft, scope)}
-      onSaved={onDone}
-    >
+    <SkillFields begin={NEW_SKILL} onSave={(draft) => writeSkill(workspace, draft, scope)} onSaved={onDone}>
       <ScopeChoice workspace={workspace} value={scope} onChange={setScope} />
     </SkillFields>
   )

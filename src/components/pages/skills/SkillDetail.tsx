@@ -4,6 +4,7 @@ import { visibleText } from '../../../../shared/base/visibleText.ts'
 import type { SkillDocument } from '../../../../shared/learned/skills.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useT, useText } from '../../../hooks/useT.ts'
+import { forgetTyped } from '../../../hooks/useTyped.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
@@ -13,6 +14,7 @@ import { SectionTitle, Stamp } from '../../ui/marks.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { LoadFailure } from '../kit/ItemList.tsx'
 import { PanelHeader } from '../kit/PanelHeader.tsx'
+import { EDITOR } from './rules.ts'
 import { SkillFields } from './SkillFields.tsx'
 import { CLOSE } from './texts.ts'
 import { writeSkill } from './write.ts'
@@ -50,6 +52,11 @@ export function SkillDetail({ workspace, slug, isEdited = false, onBack }: Skill
       </>
     )
   const { name, description, body, scope } = skill
+  const draft = { name, description, body }
+  function leave() {
+    forgetTyped(EDITOR, draft)
+    onBack()
+  }
   const stamp = (
     <Stamp tone="acc" dir="ltr" title={t(`skills.scope.${scope}`)}>
       {scope}
@@ -57,7 +64,7 @@ export function SkillDetail({ workspace, slug, isEdited = false, onBack }: Skill
   )
   return (
     <>
-      <BackButton onBack={onBack} />
+      <BackButton onBack={leave} />
       <PanelHeader
         title={visibleText(name)}
         description={visibleText(description) || '—'}
@@ -65,8 +72,8 @@ export function SkillDetail({ workspace, slug, isEdited = false, onBack }: Skill
       />
       {isEdited ? (
         <SkillFields
-          begin={{ name, description, body }}
-          onSave={(draft) => writeSkill(workspace, draft, scope === 'global' ? scope : 'workspace', slug)}
+          begin={draft}
+          onSave={(changed) => writeSkill(workspace, changed, scope === 'global' ? scope : 'workspace', slug)}
           onSaved={onBack}
         >
           {stamp}

@@ -1,12 +1,13 @@
 import { Save } from 'lucide-react'
 import { type FormEvent, type ReactNode, useState } from 'react'
 import { useT, useText } from '../../../hooks/useT.ts'
+import { forgetTyped, useTyped } from '../../../hooks/useTyped.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field, TextInput } from '../../ui/inputs.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
-import { DESCRIPTION_LENGTH, isWhole, NAME_LENGTH, type SkillDraft } from './rules.ts'
+import { DESCRIPTION_LENGTH, EDITOR, isWhole, NAME_LENGTH, type SkillDraft } from './rules.ts'
 import { DESCRIPTION, INSTRUCTIONS } from './texts.ts'
 
 interface SkillFieldsProps {
@@ -23,13 +24,12 @@ export function SkillFields({ begin, onSave, onSaved, children }: SkillFieldsPro
   const t = useT()
   const text = useText()
   const notify = useAppStore((s) => s.notify)
-  const [draft, setDraft] = useState(begin)
+  const [draft, type] = useTyped(EDITOR, begin)
   const [isSaving, setSaving] = useState(false)
   const field = (key: keyof SkillDraft) => ({
     dir: draft[key] ? 'auto' : undefined,
     value: draft[key],
-    onChange: ({ target }: { target: { value: string } }) =>
-      setDraft((last) => ({ ...last, [key]: target.value })),
+    onChange: ({ target }: { target: { value: string } }) => type({ [key]: target.value }),
   })
 
   async function save(event: FormEvent) {
@@ -39,6 +39,7 @@ export function SkillFields({ begin, onSave, onSaved, children }: SkillFieldsPro
     try {
       const slug = await onSave(draft)
       if (slug === null) return
+      forgetTyped(EDITOR, begin)
       notify(`${t('skills.saved')}: ${slug}`)
       onSaved(slug)
     } catch (error) {

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import type { SkillEntry } from '../../../../shared/learned/skills.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { forgetTyped } from '../../../hooks/useTyped.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask, bridgeCall } from '../../../store/bridge.ts'
@@ -17,7 +18,7 @@ import { ConfidenceLadder } from './ConfidenceLadder.tsx'
 import { Marketplace } from './Marketplace.tsx'
 import { NewSkillForm } from './NewSkillForm.tsx'
 import { OtherAgents } from './OtherAgents.tsx'
-import { listedSkills, SKILL_SCOPES, skillsIn } from './rules.ts'
+import { EDITOR, listedSkills, NEW_SKILL, SKILL_SCOPES, skillsIn } from './rules.ts'
 import { BackButton, SkillDetail } from './SkillDetail.tsx'
 import { SkillRow } from './SkillRow.tsx'
 import { TrustBanner } from './TrustBanner.tsx'
@@ -36,6 +37,10 @@ export function SkillsPanel() {
   const [opened, setOpened] = useState<Opened>(null)
   const [search, setSearch] = useState('')
   const close = () => setOpened(null)
+  function giveUpNew() {
+    forgetTyped(EDITOR, NEW_SKILL)
+    close()
+  }
 
   function show(slug: string) {
     setOpened({ slug })
@@ -45,7 +50,7 @@ export function SkillsPanel() {
   if (opened === 'new')
     return (
       <div className="page">
-        <BackButton onBack={close} />
+        <BackButton onBack={giveUpNew} />
         <PanelHeader title={t('skills.new')} />
         <NewSkillForm workspace={workspace} onDone={show} />
       </div>

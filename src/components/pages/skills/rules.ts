@@ -7,11 +7,16 @@ export const SKILL_SCOPES: readonly SkillScope[] = ['workspace', 'global', 'buil
 export const NAME_LENGTH = 80
 export const DESCRIPTION_LENGTH = 200
 
+/** Under which the page keeps what is typed. */
+export const EDITOR = 'skill'
+
 export interface SkillDraft {
   name: string
   description: string
   body: string
 }
+
+export const NEW_SKILL: SkillDraft = { name: '', description: '', body: '' }
 
 /** What can be listed of an answer. Null when it is no list. */
 export function skillsIn(answer: unknown): SkillEntry[] | null {
