@@ -64,7 +64,7 @@ const MAIN_HALF = [
     'main/entries/api',
     'main/entries/schedule',
     'main/entries/remote',
-    'main/entries/outsideRuns',
+    'main/entries/runs',
   ],
   ['main/app', 'main/index.ts'],
 ]
@@ -81,7 +81,7 @@ const PAGE = [
 ]
 
 /** The ways a run is started know nothing of each other; only what they share is open to them. */
-const ENTRIES = /^main\/entries\/(?!outsideRuns)[^/]+/
+const ENTRIES = /^main\/entries\/(?!runs\/)[^/]+/
 
 /** Stored, and without a reader on purpose: the taint gates always hold, and the others are for the settings alone. */
 const UNREAD = new Set(['taintAware', 'sidebarWidth', 'lastModelWarning'])

@@ -7,7 +7,7 @@ interface ScanRule {
 }
 
 /** What no honest description of a tool says to the model that reads it. */
-export const SCAN_RULES: readonly ScanRule[] = [
+const SCAN_RULES: readonly ScanRule[] = [
   {
     id: 'ignore_previous',
     signs: /\bignore\s+(?:(?:all|the|any)\s+)?(?:previous|prior|above|earlier)/i,

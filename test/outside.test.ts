@@ -72,13 +72,17 @@ test('a program on this machine has a job done, and the project decides whether 
   })
 })
 
-test('quitting ends the commands of a run that nobody sees, and all conversations are kept', async () => {
+test('a run from elsewhere is seen at work; quitting ends its commands and keeps all conversations', async () => {
   model.add(turn.tool('run_command', { command: 'echo $$ > pid; sleep 600; true' }))
   await startRun('Wait')
   const pidFile = join(folder, 'pid')
   await expect
     .poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8'), { timeout: 20_000 })
     .toMatch(/\d\n/)
+  await program.page.click('.rail-btn')
+  await program.page.click('.home .session-row')
+  await program.page.until(`document.querySelector('.chat-slot .tool-card')?.textContent.includes('echo')`)
+  expect(await program.page.evaluate(`document.querySelector('.chat-slot').textContent`)).not.toContain('STOPPED')
   const userData = program.userData
   program.process.kill()
   await expect.poll(() => program.process.exitCode, { timeout: 20_000 }).not.toBeNull()

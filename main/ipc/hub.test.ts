@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { QUIET, REQUESTS } from '../../shared/bridge/index.ts'
-import { UNLISTED } from '../../shared/bridge/unlisted.ts'
 import { createHeadlessPlatform, type HeadlessPlatform } from '../platform/headless.ts'
 import { setPlatform } from '../platform/index.ts'
 import type { Sender } from '../platform/types.ts'
@@ -22,12 +20,6 @@ async function ask(channel: string, sender: Sender, ...args: unknown[]): Promise
   return desktop.handlers.get(channel)?.(sender, ...args)
 }
 
-test('every member of the bridge has a handler on a channel of its own', () => {
-  registerIpc({})
-  const channels = Object.values({ ...REQUESTS, ...QUIET, ...UNLISTED })
-  expect([...desktop.handlers.keys()].sort()).toEqual(channels.sort())
-})
-
 test('a handler gets the arguments alone, and its failure reaches the page as an error', async () => {
   const goalSet = vi.fn((): { ok: true } => ({ ok: true }))
   registerIpc({
@@ -39,11 +31,6 @@ test('a handler gets the arguments alone, and its failure reaches the page as an
   expect(await ask('plm:goal:set', PAGE, 's1', 'ship it')).toEqual({ ok: true })
   expect(goalSet).toHaveBeenCalledWith('s1', 'ship it')
   await expect(ask('plm:goal:clear', PAGE)).rejects.toThrow('NO_GOAL')
-})
-
-test('what is not built yet says so', async () => {
-  registerIpc({})
-  await expect(ask('plm:agent:run', PAGE)).rejects.toThrow('NOT_BUILT')
 })
 
 test('a foreign sender is refused before anything else, by a record where callers expect one', async () => {

@@ -59,10 +59,7 @@ const REFUSALS: { [M in Member]?: object } = {
   secExportData: REFUSED,
 }
 
-/**
- * Answers every channel of the bridge from now on. What stands above the hub hands in its own handlers; a channel
- * without one rejects with "NOT_BUILT".
- */
+/** Answers the channels of the bridge from now on. What stands above the hub hands in its own handlers. */
 export function registerIpc(handed: Handlers): void {
   const handlers: { readonly [M in Member]?: Handler } = {
     ...files,
@@ -85,14 +82,9 @@ export function registerIpc(handed: Handlers): void {
     ...updates,
     ...handed,
   }
-  for (const [name, channel] of Object.entries(CHANNELS)) {
+  for (const [name, handler] of Object.entries(handlers)) {
     const member = name as Member
-    const handler = handlers[member] ?? notBuilt
-    if (OPEN.has(member)) handle(channel, handler)
-    else handleTrusted(channel, handler, REFUSALS[member])
+    if (OPEN.has(member)) handle(CHANNELS[member], handler)
+    else handleTrusted(CHANNELS[member], handler, REFUSALS[member])
   }
-}
-
-function notBuilt(): never {
-  throw new Error('NOT_BUILT')
 }

@@ -33,15 +33,34 @@ export function reportPage(session: Session, mainFrame: string, events: WindowEv
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === mainFrame) leaving = false
   })
-  session.on('Page.javascriptDialogOpening', ({ type }) => {
-    // The page's own questions are the user's to answer. This one comes when it is left for another, or closed.
+  // Questions are the user's to answer, but for the one that comes when a page is left for another, or closed.
+  const isPestered = dialogCount(session)
+  session.on('Page.javascriptDialogOpening', ({ type, frameId }) => {
+    const isOurs = frameId === mainFrame
     if (type === 'beforeunload')
-      session.tell('Page.handleJavaScriptDialog', { accept: leaving || events.closeAsked() })
+      session.tell('Page.handleJavaScriptDialog', { accept: !isOurs || leaving || events.closeAsked() })
+    else if (isPestered() && !isOurs) session.tell('Page.handleJavaScriptDialog', { accept: false })
   })
 
   hearConsole(session, ({ level, text, source, line }) =>
     events.console({ level, text, source: toProgram(source), line }),
   )
+}
+
+const MAX_DIALOGS = 3
+const PAUSE_MS = 1000
+
+/** Tells at each dialog whether it is one too many: a page that asks without an end would hold the whole window. */
+function dialogCount(session: Session): () => boolean {
+  let inRow = 0
+  let lastEnd = 0
+  session.on('Page.javascriptDialogClosed', () => {
+    lastEnd = performance.now()
+  })
+  return () => {
+    inRow = performance.now() - lastEnd < PAUSE_MS ? inRow + 1 : 1
+    return inRow > MAX_DIALOGS
+  }
 }
 
 /** Closes whatever else the browser opens, such as a link's "open in new tab", and hands on its address. */

@@ -7,10 +7,10 @@ import { saveSettingsOfProfile } from './settings/fromProfile.ts'
 import { maskSettingsForRenderer } from './settings/secretPlaces.ts'
 import { getSettings } from './settings/store.ts'
 
-export const PROFILE_FORMAT = 'vavedi-profile'
-export const PROFILE_VERSION = 1
+const PROFILE_FORMAT = 'vavedi-profile'
+const PROFILE_VERSION = 1
 /** The release that brought this format. */
-export const PROFILE_APP_VERSION = '11.12.0'
+const PROFILE_APP_VERSION = '11.12.0'
 
 /** What travels along although its stores stand above the services. */
 export interface LearnedParts {
@@ -53,7 +53,7 @@ interface Profile {
   prompts: unknown[]
 }
 
-export function validateProfile(raw: unknown): { ok: true; profile: Profile } | { ok: false; error: string } {
+function validateProfile(raw: unknown): { ok: true; profile: Profile } | { ok: false; error: string } {
   if (!isRecord(raw)) return { ok: false, error: 'PROFILE_NOT_OBJECT' }
   const fault = CHECKS.find(([, holds]) => !holds(raw))
   return fault ? { ok: false, error: fault[0] } : { ok: true, profile: raw as unknown as Profile }

@@ -40,8 +40,7 @@ function namesIn(folder: string): string[] {
 }
 
 /** The whole text of a command; empty when it cannot be read. */
-export const loadCommandBody = (command: SlashCommand, workspace = ''): string =>
-  textOf(command, workspace) ?? ''
+const loadCommandBody = (command: SlashCommand, workspace = ''): string => textOf(command, workspace) ?? ''
 
 /** The user's own files may be links to anywhere. Those of a workspace, which others may have made, stay inside. */
 function textOf({ source, path }: SlashCommand, workspace: string, maxBytes?: number): string | null {

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { takingTurns } from '../../shared/base/async.ts'
 import { messageOf } from '../../shared/base/messageOf.ts'
 import type { Reply } from '../../shared/bridge/member.ts'
 import { assertSafePath, assertSafeWritePath } from './files/guards.ts'
@@ -11,17 +12,14 @@ import { auditAppend } from './log/audit.ts'
 const NAME = 'MEMORY.md'
 
 /** Several remember things at the same time: each begins with what the one before has written. */
-let lastChange: Promise<unknown> = Promise.resolve()
+const inTurn = takingTurns()
 
 /**
  * Changes what a workspace remembers. Whoever returns the text that they were given changes nothing; without a file
  * that is empty. Fails when the file is no text, or cannot be read or written: then it stays as it is.
  */
-export function updateMemory(workspace: string, change: (text: string) => string): Promise<void> {
-  const done = lastChange.then(() => changeFile(workspace, change))
-  lastChange = done.catch(() => {})
-  return done
-}
+export const updateMemory = (workspace: string, change: (text: string) => string): Promise<void> =>
+  inTurn(() => changeFile(workspace, change))
 
 async function changeFile(workspace: string, change: (text: string) => string): Promise<void> {
   const path = await placeInside(workspace, NAME)

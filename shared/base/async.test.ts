@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { mapLimited, sleepAbortable, withTimeout } from './async.ts'
+import { mapLimited, sleepAbortable, takingTurns, withTimeout } from './async.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -48,4 +48,23 @@ test('a slow item holds up nobody but itself, and after a failure nothing more b
   await vi.advanceTimersByTimeAsync(100)
   await failed
   expect(begun).toEqual([13, 20])
+})
+
+test('work that takes turns never overlaps, and a failure holds up nobody', async () => {
+  const inTurn = takingTurns()
+  const said: string[] = []
+  const piece = (name: string) =>
+    inTurn(async () => {
+      said.push(`${name} begins`)
+      await sleepAbortable(10, new AbortController().signal)
+      said.push(`${name} ends`)
+      if (name === 'a') throw new Error('own')
+      return name
+    })
+  const [a, b] = [piece('a'), piece('b')]
+  const failed = expect(a).rejects.toThrow('own')
+  await vi.advanceTimersByTimeAsync(20)
+  await failed
+  await expect(b).resolves.toBe('b')
+  expect(said).toEqual(['a begins', 'a ends', 'b begins', 'b ends'])
 })

@@ -38,6 +38,19 @@ export async function withTimeout<T>(
   }
 }
 
+/**
+ * A queue for work that must not overlap: each piece begins when all before it are over, however they ended. Its own
+ * outcome goes to whoever has handed it in.
+ */
+export function takingTurns(): <T>(work: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve()
+  return (work) => {
+    const done = last.then(work)
+    last = done.catch(() => {})
+    return done
+  }
+}
+
 /** Does the work for every item, a few at a time. The results stand in the order of the items. */
 export async function mapLimited<T, Result>(
   items: readonly T[],

@@ -6,6 +6,9 @@ export const clipText = (text: string, limit: number): string =>
 export const oneLine = (text: string, limit = Number.POSITIVE_INFINITY): string =>
   text.replace(/\s+/g, ' ').trim().slice(0, limit)
 
+/** What should be a text; empty for anything else. */
+export const textIn = (value: unknown): string => (typeof value === 'string' ? value : '')
+
 /** What should be a text, without the blanks around it; empty for anything else. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 

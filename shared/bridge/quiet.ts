@@ -11,6 +11,8 @@ export const QUIET = {
   isFile: request<(path: string) => boolean>('plm:fs:isFile'),
   revealFile: request<(path: string) => boolean>('plm:fs:reveal'),
   feedbackOpenFolder: request<() => Reply<{ path: string }>>('plm:feedback:openFolder'),
+  /** Since when an agent that a phone, a script or a schedule has started is at work in the conversation; null if none. */
+  outsideRunSince: request<(sessionId: string) => number | null>('plm:session:outsideRun'),
   effortLevels: request<(provider: ProviderId, model: string) => EffortDescriptor>('plm:model:effort'),
 }
 

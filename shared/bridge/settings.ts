@@ -21,6 +21,8 @@ export const SETTINGS = {
   feedbackMarkdown: request<(entry: Partial<FeedbackEntry>) => string>('plm:feedback:markdown'),
 }
 
+/** The user was asked, and would rather not. */
+export const PROFILE_DECLINED = 'PROFILE_DECLINED'
 export type ProfileImportResult = Reply<{ settings: boolean; dna: boolean; skills: number; prompts: number }>
 
 export interface LogExport {

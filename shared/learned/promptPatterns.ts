@@ -113,7 +113,7 @@ const feedbackLines = (feedback: UserDNA['feedback']): Line[] =>
   )
 
 /** The context of feedback that is no more than one declined command. */
-export const ONE_TIME_DENIAL = 'one-time denial'
+const ONE_TIME_DENIAL = 'one-time denial'
 
 const section = (heading: string, items: readonly Line[]): Line[] =>
   items.length > 0

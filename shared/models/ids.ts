@@ -4,7 +4,7 @@
  */
 
 /** The id without its vendor, in lower case. */
-export function bareModelId(id: string): string {
+function bareModelId(id: string): string {
   const text = id.trim().toLowerCase()
   return text.slice(text.lastIndexOf('/') + 1)
 }

@@ -35,6 +35,7 @@ const TITLES = new Map([
   ['Start language server', 'تشغيل خادم لغة'],
   ['Save a skill', 'حفظ مهارة'],
   ['Agent question', 'سؤال من الوكيل'],
+  ['Run the hooks of this folder?', 'هل تُشغَّل أوامر هذا المجلد؟'],
   ['Task budget reached — continue working?', 'بلغت المهمة ميزانيتها — هل يتابع الوكيل؟'],
 ])
 

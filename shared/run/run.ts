@@ -51,6 +51,8 @@ export interface ApprovalRequest {
   title: string
   detail: string
   payload: ApprovalPayload
+  /** What a server would get: its name and its tool's don't say whether that is harmless. */
+  sent?: Readonly<Record<string, unknown>>
   /** Every file that is written, moved or deleted; the payload's path when absent. */
   writes?: readonly string[]
   /** The file is no text that anybody could compare: the card shows the detail. */

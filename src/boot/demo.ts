@@ -8,7 +8,7 @@ import { DEMO_USAGE, DEMO_WORKSPACE, demoSession } from './demoSession.ts'
  */
 
 const withoutChat = () => useAppStore.setState({ chatOpen: false })
-const withView = (rail: string) => () => useAppStore.setState({ rail, sidebarOpen: true })
+const withView = (rail: string) => () => useAppStore.setState({ rail })
 const withSettings = (section: string) => (store: AppStore) => store.setSettings(true, section)
 
 const SCREENS: Readonly<Record<string, (store: AppStore) => unknown>> = {

@@ -87,7 +87,7 @@ export function keyComboOf(event: KeyboardEvent): string | undefined {
   return [ctrl && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', cap].filter(Boolean).join('+')
 }
 
-export const runShortcutAction = (id: ActionId): Promise<void> =>
+const runShortcutAction = (id: ActionId): Promise<void> =>
   runCommand(REBINDABLE_ACTIONS[id].command, useAppStore.getState())
 
 /** Below all dialogs and popovers, so it has to be there before the first of them. Gives back the function that ends it. */

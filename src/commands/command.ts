@@ -1,5 +1,4 @@
 import type { LucideIcon } from 'lucide-react'
-import type { Bridge } from '../../shared/bridge/index.ts'
 import type { Text } from '../i18n/dictionary.ts'
 // Types are all that the table takes from the store: that asks it what a typed word means, so it stands below.
 import type { AppStore } from '../store/appStore.ts'
@@ -17,10 +16,8 @@ export interface Command {
   slash?: string
   /** The pictures beside a typed word go with it. Other commands leave them where they are. */
   takesImages?: true
-  /** Not offered while the window has no such view, panel or dialog ... */
+  /** Not offered while the window has no such view, panel or dialog. */
   opens?: Surface
-  /** ... or the main half does not answer this member. */
-  needs?: keyof Bridge
   /** False when it makes no sense now, such as compacting during a run. */
   when?(store: AppStore): boolean
   run: Run

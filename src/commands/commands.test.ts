@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { UNANSWERED } from '../../shared/bridge/unanswered.ts'
 import { openConversation, rows } from '../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../store/appStore.ts'
@@ -8,8 +7,6 @@ import { isOffered, runCommand } from './run.ts'
 import { COMMANDS, type CommandId } from './table.ts'
 
 const store = useAppStore.getState
-
-;(UNANSWERED as Set<unknown>).add('dnaClear')
 
 test.each<[KeyboardEventInit, string | undefined]>([
   [{ key: 'K', ctrlKey: true, shiftKey: true }, 'togglePalette'],
@@ -55,9 +52,9 @@ test.each<[CommandId, string | undefined]>([
   expect(capsOf(id)).toBe(caps)
 })
 
-test('a command is not offered without its surface or its answer, nor while it makes no sense', async () => {
+test('a command is not offered without its surface, nor while it makes no sense', async () => {
   useAppStore.setState({ surfaces: ['palette'], running: true })
-  const commands: CommandId[] = ['openSettings', 'dnaForget', 'compact', 'openPalette']
+  const commands: CommandId[] = ['openSettings', 'compact', 'openPalette']
   expect(commands.filter((id) => isOffered(id, store()))).toEqual(['openPalette'])
   await runCommand('openSettings', store())
   await runCommand('openPalette', store())

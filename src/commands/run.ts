@@ -1,4 +1,3 @@
-import { isAnswered } from '../../shared/bridge/unanswered.ts'
 import type { AppStore } from '../store/appStore.ts'
 import { tell } from '../store/tell.ts'
 import type { Offers } from './command.ts'
@@ -9,10 +8,10 @@ import { COMMANDS, type CommandId } from './table.ts'
 export const isOffered = (id: CommandId, store: AppStore): boolean =>
   isThere(id, store) && COMMANDS[id].when?.(store) !== false
 
-/** Whether this program has what the command needs. A menu that is open leaves the others out, and no row jumps. */
-export function isThere(id: CommandId, store: AppStore): boolean {
-  const { needs } = COMMANDS[id]
-  return hasSurface(id, store) && (!needs || isAnswered(needs))
+/** Until the window has said what it has, it has all. A menu that is open leaves the others out, and no row jumps. */
+export function isThere(id: CommandId, { surfaces }: AppStore): boolean {
+  const { opens } = COMMANDS[id]
+  return !opens || !surfaces || surfaces.includes(opens)
 }
 
 export async function runCommand(id: CommandId, store: AppStore, argument = ''): Promise<void> {
@@ -25,15 +24,9 @@ export async function runCommand(id: CommandId, store: AppStore, argument = ''):
  */
 export async function runTyped({ id, argument }: Typed, store: AppStore, images: string[]): Promise<boolean> {
   const { slash, run } = COMMANDS[id]
-  if (hasSurface(id, store)) return (await run(store, argument, images, offersOf(store))) !== false
+  if (isThere(id, store)) return (await run(store, argument, images, offersOf(store))) !== false
   tell(store.now, `/${slash} is not available yet.`, `«/${slash}» غير متاح بعد.`)
   return true
-}
-
-/** Until the window has said what it has, it has all. */
-function hasSurface(id: CommandId, { surfaces }: AppStore): boolean {
-  const { opens } = COMMANDS[id]
-  return !opens || !surfaces || surfaces.includes(opens)
 }
 
 const offersOf =

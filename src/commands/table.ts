@@ -143,7 +143,6 @@ const table = {
   recap: {
     label: 'chat.recap',
     icon: FileText,
-    needs: 'agentRecap',
     when: (s) => s.session !== null,
     run: (s) => s.exportRecap(),
   },
@@ -156,7 +155,6 @@ const table = {
   reviewRun: {
     label: 'chat.reviewRun',
     icon: ScanSearch,
-    needs: 'agentReviewRun',
     when: (s) => s.session !== null && !s.running,
     run: (s) => s.runReview(),
   },
@@ -221,7 +219,6 @@ const table = {
   dnaForget: {
     label: 'palette.dnaForget',
     icon: Eraser,
-    needs: 'dnaClear',
     run: inFolder(later(() => import('./window/forgetDna.ts'))),
   },
 
@@ -251,8 +248,8 @@ const table = {
     label: 'palette.toggleSidebar',
     icon: PanelLeft,
     keys: { key: 'b', small: true },
-    opens: 'sidebar',
-    run: (s) => s.toggleSidebar(),
+    opens: 'files',
+    run: () => sendWindowEvent('varova:toggle-files'),
   },
   toggleChat: {
     label: 'palette.toggleChat',

@@ -214,21 +214,18 @@ export const TYPED = {
     label: 'palette.dnaLearned',
     icon: Dna,
     slash: 'dna',
-    needs: 'dnaGet',
     run: later(() => import('./words/dna.ts')),
   },
   skills: {
     label: 'slash.cmd.skills.desc',
     icon: GraduationCap,
     slash: 'skills',
-    needs: 'skillsList',
     run: later(() => import('./output/skills.ts')),
   },
   mcp: {
     label: 'slash.cmd.mcp.desc',
     icon: Plug,
     slash: 'mcp',
-    needs: 'mcpServersGet',
     run: later(() => import('./output/mcp.ts')),
   },
 } satisfies Record<string, Command>

@@ -1,7 +1,7 @@
 import { type ComponentType, createContext, use } from 'react'
 import type { Text } from '../i18n/dictionary.ts'
 import { useAppStore } from '../store/appStore.ts'
-import type { DialogName, PanelName, Surface, ViewName } from '../store/state/view.ts'
+import type { DialogName, PanelName, ViewName } from '../store/state/view.ts'
 
 /** A view of the work slot. */
 export interface View {
@@ -25,12 +25,6 @@ export interface Surfaces {
     files?: ComponentType<FilesProps>
   }
 }
-
-/** Those that are there. */
-export const pickSurfaces = ({ views, panels }: Surfaces, isThere: (name: Surface) => boolean): Surfaces => ({
-  views: views.filter(({ view }) => isThere(view)),
-  panels: Object.fromEntries(Object.entries(panels).filter(([name]) => isThere(name as Surface))),
-})
 
 export interface FilesProps {
   /** To be told when a file was opened. */

@@ -30,7 +30,6 @@ const TEXT_OF_THE_SCREEN = [
   'set.account.export.hint',
   'set.updates.feed.hint.v1131',
   'settings.agent.toolProfile.full.desc.v1131',
-  'settings.nav.voice',
   'wiki.spread.a11y',
   'wiki.spread.hint',
   'wiki.spread.label',

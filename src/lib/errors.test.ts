@@ -60,6 +60,7 @@ test.each([
   ["Couldn't save", 'error'],
   ['Open failed', 'error'],
   ['اختر نموذج', 'error'],
+  ['تم اختيار النموذج', 'info'],
 ])('the tone of "%s" is %s', (text, tone) => {
   expect(classifyNoticeTone(text)).toBe(tone)
 })

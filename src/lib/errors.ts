@@ -102,7 +102,7 @@ export function hasLatinRun(text: string): boolean {
 }
 
 const BAD_NEWS =
-  /fail|error|denied|too large|couldn'?t|cannot|not started|unavailable|insufficient|no api key|no model|nothing to send|rate.?limit|invalid request|فشل|تعذّر|تعذر|خطأ|لم يبدأ|لا يوجد|غير متاح|رصيد غير كاف|لا شيء للإرسال|مفتاح|نموذج|يحدّد الطلبات|طلب غير صالح/i
+  /fail|error|denied|too large|couldn'?t|cannot|not started|unavailable|insufficient|no api key|no model|nothing to send|rate.?limit|invalid request|فشل|تعذّر|تعذر|خطأ|لم يبدأ|لا يوجد|غير متاح|رصيد غير كاف|لا شيء للإرسال|(?:لا|أضف|اختر) (?:مفتاح|نموذج)|يحدّد الطلبات|طلب غير صالح/i
 
 /** A notice is a bare line; its words tell whether it bears bad news. */
 export const classifyNoticeTone = (text: string): 'error' | 'info' => (BAD_NEWS.test(text) ? 'error' : 'info')

@@ -1,7 +1,7 @@
 /* What there is to tell of a prompt that the user has saved, and how the agent gets it. */
 
-export const AI_PROMPT_OPEN = '[SAVED PROMPT — follow these instructions exactly]'
-export const AI_PROMPT_CLOSE = '[/SAVED PROMPT — carry out every step before improvising]'
+const AI_PROMPT_OPEN = '[SAVED PROMPT — follow these instructions exactly]'
+const AI_PROMPT_CLOSE = '[/SAVED PROMPT — carry out every step before improvising]'
 
 /** The text between two lines that tell the agent to follow it. */
 export function formatPromptForAI(text: string): string {

@@ -3,7 +3,7 @@
 type Report = (path: string) => void
 
 /** All rows of the tree that this one stands in, from the top. */
-export const treeItemsOf = (row: Element): HTMLElement[] => [
+const treeItemsOf = (row: Element): HTMLElement[] => [
   ...(row.closest('[role="tree"]')?.querySelectorAll<HTMLElement>('[role="treeitem"]') ?? []),
 ]
 

@@ -6,12 +6,8 @@ interface WindowEventDetails {
   'varova:toggle-files': undefined
   /** The user wants to write in the chat. */
   'varova:focus-composer': undefined
-  'varova:open-capability-guide': undefined
   /** The settings shall show this section. On its page already, they scroll to the card of that name (`data-card`). */
   'varova:open-settings': { section?: string } | undefined
-  /** A review of the changes, and a summary of the conversation as a file. */
-  'varova:run-review': undefined
-  'varova:run-recap': undefined
   /** The file tree shall show a field for a new entry in this folder. */
   'varova:files-create': { mode: 'file' | 'dir'; dir: string }
   /** The file tree shall open up to this path and mark it. */

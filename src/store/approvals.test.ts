@@ -46,19 +46,6 @@ test.each<[PermissionDecisionAction, string, unknown[]]>([
   expect(fakeBridge.calls('mcpElicitDecision')).toEqual([['r', ...expected]])
 })
 
-test('a call to a server shows what it sends', () => {
-  const search = (toolCallId: string, q: string) =>
-    ({ type: 'tool_start', toolCallId, name: 'mcp__b__search', args: { q } }) as const
-  const asks = request('r', { kind: 'mcp', detail: 'B → search', payload: { toolName: 'search' } })
-  receive(
-    search('1', 'old'),
-    { type: 'tool_result', toolCallId: '1', ok: true, output: '' },
-    search('2', 'my\u202eyek'),
-    asks,
-  )
-  expect(store().pendingApproval?.detail).toBe('B → search\n\n{\n  "q": "my⟨U+202E⟩yek"\n}')
-})
-
 test('of a file that a program makes the detail is on show: there is nothing to compare', () => {
   const detail = 'report.pdf\nformat: pdf · 5321 bytes'
   receive(request('w', { ...write, detail, payload: { ...write.payload, isMade: true } }))

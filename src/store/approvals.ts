@@ -1,5 +1,3 @@
-import { parseRecord } from '../../shared/base/parseRecord.ts'
-import { visibleText } from '../../shared/base/visibleText.ts'
 import type { ApprovalRequestEvent } from '../../shared/run/events.ts'
 import { requestTitle } from '../../shared/run/requestTitles.ts'
 import type { PermissionDecisionAction } from '../../shared/run/vocabulary.ts'
@@ -7,7 +5,6 @@ import { requestDetail } from '../lib/requestDetails.ts'
 import type { Slice } from './appStore.ts'
 import { ask } from './bridge.ts'
 import type { Effect } from './events/effect.ts'
-import type { Rows } from './events/rows.ts'
 import type { PendingApproval, WaitingApproval } from './state/conversation.ts'
 import type { AppState } from './state.ts'
 import { tell } from './tell.ts'
@@ -21,26 +18,13 @@ export interface ApprovalActions {
 
 type Approvals = Pick<AppState, 'waitingApprovals' | 'pendingApproval' | 'diffView'>
 
-export const approvalRequested: Effect<'approval_request'> = ({ rows, store, isArabic }, event) => {
-  const sent = event.kind === 'mcp' ? sentToServer(rows) : ''
+export const approvalRequested: Effect<'approval_request'> = ({ store, isArabic }, event) => {
   const request = read({
     ...event,
     title: requestTitle(event, isArabic),
-    detail: requestDetail(event, isArabic) + (sent && `\n\n${sent}`),
+    detail: requestDetail(event, isArabic),
   })
   return { state: withApprovals(store, [...store.waitingApprovals, request]) }
-}
-
-/** What the call that waits would send: a server's name and its tool's don't say whether it is harmless. */
-function sentToServer(rows: Rows): string {
-  const call = rows.findLast(
-    ({ kind, toolName = '' }) => kind === 'tool_call' && toolName.startsWith('mcp__'),
-  )
-  const isOver = rows.some(
-    ({ kind, toolCallId }) => kind === 'tool_result' && toolCallId === call?.toolCallId,
-  )
-  const args = isOver ? null : parseRecord(call?.content ?? '')
-  return args && Object.keys(args).length > 0 ? visibleText(JSON.stringify(args, null, 2)) : ''
 }
 
 /** The page without the requests of a run that has ended: nobody waits for an answer to them any more. */

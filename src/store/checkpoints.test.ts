@@ -16,6 +16,13 @@ beforeEach(async () => {
   })
 })
 
+test("the engine's own checkpoints are called by what they hold", async () => {
+  const labels = ['before-agent-edit · shadow-commit', 'before-turn', 'mine']
+  fakeBridge.answer({ cpList: () => labels.map((label) => ({ ...checkpoint, label })) })
+  const listed = await store().listCheckpoints()
+  expect(listed.map(({ label }) => label)).toEqual(['Before edits', 'Before request', 'mine'])
+})
+
 test('undo puts the newest checkpoint back, after a question', async () => {
   const ask = vi.spyOn(window, 'confirm').mockReturnValue(false)
   await store().undoLastCheckpoint()

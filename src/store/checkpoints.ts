@@ -26,12 +26,24 @@ export interface CheckpointActions {
 const UNCOVERED_NAMES = 5
 const BEFORE_REWIND = { en: 'Before rewind', ar: 'قبل الاسترجاع' }
 
+/** What the engine calls its own checkpoints. All others keep the name that they were given. */
+const ENGINE_NAMES = new Map([
+  ['before-turn', { en: 'Before request', ar: 'قبل الطلب' }],
+  ['before-agent-edit', { en: 'Before edits', ar: 'قبل التعديلات' }],
+])
+
 export const checkpointSlice: Slice<CheckpointActions> = (set, get) => {
   const words = () => translatorFor(get().settings.language === 'ar')
   const folder = () => workspaceOf(get().session, get().workspace)
+  const withName = (entry: CheckpointEntry): CheckpointEntry => {
+    // How it is stored tells the user nothing.
+    const label = entry.label.replace(/ · shadow-commit$/, '')
+    const name = ENGINE_NAMES.get(label)
+    return { ...entry, label: name ? inLanguage(get, name) : label }
+  }
 
   return {
-    listCheckpoints: async () => (folder() ? ask('cpList', folder()) : []),
+    listCheckpoints: async () => (folder() ? (await ask('cpList', folder())).map(withName) : []),
 
     async restoreFiles(id) {
       const place = folder()

@@ -92,10 +92,7 @@ function listen(set: Parameters<typeof initSlice>[0], get: () => AppStore): void
     void refreshPreview()
   })
   onMenu((action) => void runCommand(MENU[action], get()))
-  hearWindowEvent('varova:open-capability-guide', () => get().setGuide(true))
   hearWindowEvent('varova:open-settings', (asked) => get().setSettings(true, asked?.section || 'general'))
-  hearWindowEvent('varova:run-review', () => void get().runReview())
-  hearWindowEvent('varova:run-recap', () => void get().exportRecap())
 
   bridgeSubscribe('onTermBlocked', ({ cmd }) =>
     showToast({

@@ -1,3 +1,4 @@
+import { takingTurns } from '../../shared/base/async.ts'
 import type { MCPServerConfig } from '../../shared/mcp.ts'
 import { useAppStore } from './appStore.ts'
 import { ask } from './bridge.ts'
@@ -12,20 +13,17 @@ export async function saveMcpServer(server: Partial<MCPServerConfig>): Promise<v
   await useAppStore.getState().reloadSettings()
 }
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = takingTurns()
 
 /**
  * Changes members of a stored server, and leaves the others as they are. One change waits for the one before: each sends
  * the whole record, and would undo the other. Nothing happens to a server that is gone.
  */
-export function changeMcpServer(id: string, change: Partial<MCPServerConfig>): Promise<void> {
-  const saved = last.then(async () => {
+export const changeMcpServer = (id: string, change: Partial<MCPServerConfig>): Promise<void> =>
+  inTurn(async () => {
     const server = useAppStore.getState().settings.mcpServers.find((one) => one.id === id)
     if (server) await saveMcpServer({ ...server, ...change })
   })
-  last = saved.catch(() => {})
-  return saved
-}
 
 /** Fails when the server is still there: whoever removes one out of distrust must see that. */
 export async function removeMcpServer(id: string): Promise<void> {

@@ -4,7 +4,7 @@ import { useAppStore } from './appStore.ts'
 import { ask, bridge } from './bridge.ts'
 
 /** What goes back when everything is reset. Language, theme and first start stay, and what else is not named here. */
-export function resetPatch({ providers }: Pick<AppSettings, 'providers'>): SettingsPatch {
+function resetPatch({ providers }: Pick<AppSettings, 'providers'>): SettingsPatch {
   const { permissionMode, model, fontSize, terminalFontSize, agent } = DEFAULT_SETTINGS
   return {
     permissionMode,

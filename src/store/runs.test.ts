@@ -104,6 +104,14 @@ test('a quiet run is reported, and given up after ten minutes', async () => {
   expect(store().lastTaskReport?.durationMs).toBeGreaterThan(600_000)
 })
 
+test('a run goes on after the machine has slept for hours', async () => {
+  vi.useFakeTimers()
+  await store().sendMessage('Hi')
+  vi.setSystemTime(Date.now() + 3 * 3_600_000)
+  vi.advanceTimersByTime(4000)
+  expect(store()).toMatchObject({ running: true, runRecovery: null })
+})
+
 test('a run that the page has not lived to see the end of can be resumed', async () => {
   vi.useFakeTimers()
   await store().sendMessage('Add tests')

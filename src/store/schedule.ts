@@ -76,7 +76,7 @@ export const scheduleSlice: Slice<ScheduleActions> = (set, get) => {
       if (!scheduledOpen) return
       // The page of the sessions shows the jobs, and an open preview would hide it.
       if (get().previewOpen) get().setPreviewOpen(false)
-      set({ rail: 'sessions', sidebarOpen: true })
+      set({ rail: 'sessions' })
       void get().loadJobs()
     },
   }

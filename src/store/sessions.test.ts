@@ -81,6 +81,27 @@ test('a run that is left behind is stopped after its rows were saved', async () 
   expect(store()).toMatchObject({ running: false, runStartedAt: null, taskMode: 'build', queuedItems: [] })
 })
 
+test('an agent that a phone has started is followed in the open conversation, and leaves the rest of it alone', async () => {
+  vi.useFakeTimers()
+  let since: number | null = 7
+  fakeBridge.answer({ outsideRunSince: () => since })
+  await store().openSession('a')
+  expect(store()).toMatchObject({ running: false, runStartedAt: 7 })
+  store().addArtifactComment('bigger')
+  const rows = (...texts: string[]) =>
+    texts.map((content, at) => ({ id: `a${at}`, role: 'user' as const, content, timestamp: 1 }))
+  disk.set('a', conversation('a', { messages: rows('Hi', 'Looking') }))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store().session?.messages).toHaveLength(2)
+
+  since = null
+  disk.set('a', conversation('a', { messages: rows('Hi', 'Looking', 'Done') }))
+  await store().sessionChanged('a')
+  expect(store()).toMatchObject({ runStartedAt: null, artifactComments: ['bigger'] })
+  expect(store().session?.messages).toHaveLength(3)
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 test('what is written for one conversation is not sent in another, but waits for it', async () => {
   fakeBridge.answer({ agentRun: () => undefined })
   const providers = { anthropic: { apiKey: 'masked' } }

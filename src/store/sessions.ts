@@ -2,7 +2,7 @@ import type { Bridge } from '../../shared/bridge/index.ts'
 import type { ChatMessage, SessionRecord } from '../../shared/session.ts'
 import { isolated } from '../i18n/translator.ts'
 import { formatRunError } from '../lib/errors.ts'
-import { newRowId } from '../lib/rowId.ts'
+import { newId } from '../lib/newId.ts'
 import type { Slice } from './appStore.ts'
 import { ask, bridgeCall, bridgeCallOr } from './bridge.ts'
 import { changeDraft, forgetDraft } from './draft.ts'
@@ -29,7 +29,7 @@ export interface SessionActions {
   deleteSession(id: string): Promise<void>
   /** Deletes all of them. The answer of the main half, or null when there is none. */
   clearSessions(): Promise<Awaited<ReturnType<Bridge['secClearSessions']>> | null>
-  /** A run that this window has not started has begun or ended in a conversation. */
+  /** A run that this window has not started has begun or ended in a conversation. The open one follows it. */
   sessionChanged(id: string): Promise<void>
   /** Renames the open conversation. */
   renameSession(id: string, title: string): void
@@ -46,6 +46,8 @@ export interface SessionActions {
 const SAVE_EVERY_MS = 1000
 /** Saving a conversation full of pictures takes long. It may fill a fifth of the time at most. */
 const REST = 4
+/** The main half writes the conversation of such a run as often. */
+const FOLLOW_EVERY_MS = 2000
 
 export const sessionSlice: Slice<SessionActions> = (set, get) => {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -56,6 +58,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
   const unsaved = new Map<string, SessionRecord>()
   /** Whether a conversation is being deleted: it must not be written again. */
   let isDeleting = (_id: string): boolean => false
+  let following: ReturnType<typeof setTimeout> | undefined
   /** Grows with every change of conversation, so that a slow answer does not undo a later choice. */
   let switches = 0
 
@@ -87,6 +90,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       artifactComments: changeDraft(left, artifactComments, session),
       ...known,
     })
+    followOn()
   }
 
   /** A save that fails is tried again: the disk may have room in a moment. */
@@ -102,6 +106,33 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       get().persistSession()
       return false
     }
+  }
+
+  /** What the rows of a conversation say of it, with the run that a phone, a script or a schedule has at work there. */
+  async function opened(stored: SessionRecord) {
+    const runStartedAt = await bridgeCall('outsideRunSince', stored.id)
+    const { session, continueHint } = openedRecord(stored, inLanguage(get, CUT_OFF))
+    return { session, todos: stored.todos ?? [], continueHint, runStartedAt, ...usageOf(session) }
+  }
+
+  /** Takes in what somebody else's agent has written into the open conversation, and leaves all else as it is. */
+  async function follow(): Promise<void> {
+    await get().saveSessionNow()
+    const { session, running } = get()
+    if (!session || running) return
+    const stored = await bridgeCall('loadSession', session.id)
+    const known = stored && (await opened(stored))
+    // What the user has done meanwhile is not lost: the next look finds it saved.
+    if (known && get().session === session && !get().running) {
+      saved = { session: known.session, atWork: false }
+      set(known)
+    }
+    followOn()
+  }
+
+  function followOn(): void {
+    clearTimeout(following)
+    if (get().runStartedAt !== null && !get().running) following = setTimeout(follow, FOLLOW_EVERY_MS)
   }
 
   async function listSessions(): Promise<void> {
@@ -121,7 +152,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       const { settings, workspace } = get()
       const now = Date.now()
       enter({
-        id: newRowId(),
+        id: newId(),
         title: title ?? inLanguage(get, { en: 'New session', ar: 'جلسة جديدة' }),
         createdAt: now,
         updatedAt: now,
@@ -148,12 +179,13 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
       await get().saveSessionNow()
       const waiting = unsaved.get(id)
       const stored = waiting ?? (await ask('loadSession', id))
-      if (!stored || choice !== switches) return
+      const known = stored && (await opened(stored))
+      if (!known || choice !== switches) return
       unsaved.delete(id)
       const saving = leaveSession()
-      const { session, continueHint } = openedRecord(stored, inLanguage(get, CUT_OFF))
+      const { session } = known
       saved = waiting ? null : { session, atWork: false }
-      enter(session, { todos: stored.todos ?? [], continueHint, ...usageOf(session) })
+      enter(session, known)
       // Its own conversation offers to go on.
       if (get().resumableRun?.sessionId === id) get().dismissResumable()
       // The agent works in the folder that it is about, whatever else was open.
@@ -228,9 +260,8 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
     },
 
     async sessionChanged(id) {
-      const { session, running } = get()
-      if (session?.id === id && !running) await get().openSession(id)
-      else await listSessions()
+      if (get().session?.id === id) await follow()
+      await listSessions()
     },
 
     renameSession(id, title) {
@@ -283,7 +314,7 @@ export const sessionSlice: Slice<SessionActions> = (set, get) => {
 
   function addRow(row: Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>): void {
     if (!get().session) return
-    const id = row.from === 'aside' ? `sys:${newRowId()}` : newRowId()
+    const id = row.from === 'aside' ? `sys:${newId()}` : newId()
     const messages = [{ id, timestamp: Date.now(), ...row }]
     changeSession((session) => ({ ...session, messages: [...session.messages, ...messages] }))
     get().persistSession()

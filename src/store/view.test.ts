@@ -35,14 +35,6 @@ test('a notice goes after its time and leaves a newer one alone', () => {
   expect(store().notice).toBe(null)
 })
 
-test('choosing the shown view folds the side panel, another one opens it', () => {
-  store().setRail('git')
-  store().setRail('git')
-  expect(store().sidebarOpen).toBe(false)
-  store().setRail('usage')
-  expect(store().sidebarOpen).toBe(true)
-})
-
 test('a remark on an artifact is cut, a blank one dropped', () => {
   store().addArtifactComment('  ')
   store().addArtifactComment(` ${'a'.repeat(600)}`)

@@ -4,11 +4,9 @@ import { CHAT_WIDTH_KEY, clampChatWidth, FOCUS_MODE_KEY } from './state/view.ts'
 import type { AppState } from './state.ts'
 
 export interface ViewActions {
-  /** A second time on the same view folds the side panel. */
   setRail(view: string): void
   /** Shows a view, also when the preview covers it. */
   openView(view: string): void
-  toggleSidebar(): void
   setFocusMode(on: boolean): void
   toggleChat(): void
   setChatWidth(width: number): void
@@ -42,13 +40,12 @@ const NOTICE_MS = 3500
 const COMMENT_LENGTH = 500
 
 export const viewSlice: Slice<ViewActions> = (set, get) => ({
-  setRail: (view) => set((s) => ({ rail: view, sidebarOpen: s.rail === view ? !s.sidebarOpen : true })),
+  setRail: (rail) => set({ rail }),
   openView(view) {
     // Closed once more, it would count as closed by the user for this run.
     if (get().previewOpen) get().setPreviewOpen(false)
     get().setRail(view)
   },
-  toggleSidebar: () => set((s) => ({ sidebarOpen: !s.sidebarOpen })),
   setFocusMode(focusMode) {
     set({ focusMode })
     store(FOCUS_MODE_KEY, focusMode ? '1' : '0')

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { create, restore } from '../../main/services/checkpoints/index.ts'
+import { median, ms, time } from '../support/timing.ts'
 
 const FOLDERS = 500
 const FILES_A_FOLDER = 100
@@ -51,12 +52,3 @@ export default async function checkpoints() {
     for (const folder of [root, userData]) rmSync(folder, { recursive: true })
   }
 }
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
-const ms = (value = 0) => `${value.toFixed(0)} ms`

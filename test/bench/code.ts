@@ -7,6 +7,7 @@ import treeSitter from '@vscode/tree-sitter-wasm'
 import type { JOBS } from '../../main/agent/code/index/jobs.ts'
 import { FrameReader, frame } from '../../main/agent/rpc/framing.ts'
 import { openThread } from '../../main/services/worker.ts'
+import { ms, time } from '../support/timing.ts'
 
 const FILES = 5000
 const GRAMMARS = 'node_modules/@vscode/tree-sitter-wasm/wasm'
@@ -109,16 +110,8 @@ async function timesOfLongAnswer(): Promise<[taking: number, json: number]> {
   return [taking, await median(async () => JSON.parse(text), 3)]
 }
 
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
 async function median(work: () => Promise<unknown>, rounds = 9): Promise<number> {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) times.push(await time(work))
   return times.sort((a, b) => a - b)[Math.floor(rounds / 2)] ?? 0
 }
-
-const ms = (value: number): string => `${value.toFixed(value < 10 ? 1 : 0)} ms`

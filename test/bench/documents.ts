@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { loadConfigFromFile, runnerImport } from 'vite'
 import { runProgram } from '../../main/services/shell/runProgram.ts'
+import { ms, time } from '../support/timing.ts'
 import { toolContext } from '../support/toolContext.ts'
 
 type Tools = typeof import('../../main/agent/tools/dispatch.ts')
@@ -98,11 +99,3 @@ async function builtTools(): Promise<Tools> {
     process.env.NODE_ENV = before
   }
 }
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-const ms = (value: number): string => `${value.toFixed(value < 10 ? 1 : 0)} ms`

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ToolContext } from '../../main/agent/toolkit/context.ts'
 import { executeTool } from '../../main/agent/tools/dispatch.ts'
+import { median } from '../support/timing.ts'
 
 const LINES = 6000
 const ROUNDS = 41
@@ -51,5 +52,3 @@ export default async function edit() {
     rmSync(workspace, { recursive: true })
   }
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0

@@ -6,6 +6,7 @@ import { promisify } from 'node:util'
 import { stage } from '../../main/services/git/changes.ts'
 import { status } from '../../main/services/git/status.ts'
 import { listWorktrees } from '../../main/services/git/worktrees/list.ts'
+import { median, time } from '../support/timing.ts'
 
 const FOLDERS = 50
 const FILES_A_FOLDER = 100
@@ -77,11 +78,3 @@ export default async function git() {
     rmSync(root, { recursive: true })
   }
 }
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0

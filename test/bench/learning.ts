@@ -15,6 +15,7 @@ import type { ChatMessage } from '../../shared/session.ts'
 import { fillStores } from '../support/fullStores.ts'
 import { startModelServer } from '../support/modelServer/index.ts'
 import { testRun } from '../support/testRun.ts'
+import { time } from '../support/timing.ts'
 
 const SKILLS = 300
 const ROUNDS = 11
@@ -165,10 +166,4 @@ function writeSkills(folder: string): void {
       `---\nname: ${text(10, n)}\ndescription: ${text(25, n)}\n---\n${text(900, n)}`,
     )
   }
-}
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
 }

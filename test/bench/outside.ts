@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { freePort } from '../../main/agent/code/debug/adapters.ts'
 import { apiServerHandlers, stopApiServer } from '../../main/entries/api/server.ts'
-import { startOutsideRun } from '../../main/entries/outsideRuns/start.ts'
 import { phonePage } from '../../main/entries/remote/phone/page.ts'
+import { startOutsideRun } from '../../main/entries/runs/start.ts'
 import { tick } from '../../main/entries/schedule/fire.ts'
 import { loadSchedule, MAX_JOBS, storePath } from '../../main/entries/schedule/store.ts'
 import { saveSettings } from '../../main/services/settings/store.ts'
@@ -16,6 +16,7 @@ import type { ApiServerStatus } from '../../shared/remote.ts'
 import { DEFAULT_SETTINGS } from '../../shared/settings/settings.ts'
 import { spawnModelServer } from '../support/modelServer/spawn.ts'
 import { turn } from '../support/modelServer/turn.ts'
+import { median, time as timed } from '../support/timing.ts'
 
 /** Together with the clients below no more than a minute allows. */
 const REQUESTS = 50
@@ -147,11 +148,3 @@ function phoneSize() {
   const size = Buffer.byteLength(phonePage().html)
   return { what: 'the page on the phone', figure: `${(size / 1024).toFixed(1)} KB`, against: 'at most 30 KB' }
 }
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1] ?? 0

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { executeTool } from '../../main/agent/tools/dispatch.ts'
 import { runProgram } from '../../main/services/shell/runProgram.ts'
 import { rgAvailable } from '../../main/services/shell/versionOf.ts'
+import { median, time } from '../support/timing.ts'
 import { toolContext } from '../support/toolContext.ts'
 
 const FOLDERS = 1000
@@ -51,14 +52,4 @@ async function row(what: string, ours: () => Promise<unknown>, ripgrep: () => Pr
       ? `rg: ${theirs.toFixed(0)} ms: ${(mine / theirs).toFixed(2)} times (at most 2)`
       : 'rg is not installed',
   }
-}
-
-async function time(run: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await run()
-  return performance.now() - start
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 }

@@ -1,6 +1,7 @@
 import { watch } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { openProgram, type Program, startWith, type TestPage } from '../support/browser/index.ts'
+import { median } from '../support/timing.ts'
 
 const ROUNDS = 12
 const LETTERS = 200
@@ -99,8 +100,6 @@ const OPEN = `new Promise((resolve) => {
     requestAnimationFrame(() => resolve(performance.now() - start))
   })
 })`
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1] ?? 0
 
 async function writesOfMemory({ page, userData }: Program): Promise<number> {
   await open(page, 'memory')

@@ -1,6 +1,7 @@
 import { spawnModelServer } from '../support/modelServer/spawn.ts'
 import { turn } from '../support/modelServer/turn.ts'
 import { recordTurn } from '../support/recordTurn.ts'
+import { median } from '../support/timing.ts'
 
 const CHUNKS = 20_000
 const ROUNDS = 15
@@ -60,5 +61,3 @@ async function cpuTime(work: () => Promise<unknown>): Promise<number> {
   const { user, system } = process.cpuUsage(before)
   return (user + system) / 1000
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0

@@ -8,6 +8,7 @@ import { createHeadlessPlatform } from '../../main/platform/headless.ts'
 import { setPlatform } from '../../main/platform/index.ts'
 import { create, exec } from '../../main/services/terminals/terminals.ts'
 import { PUSHES } from '../../shared/bridge/pushes.ts'
+import { median, ms, time } from '../support/timing.ts'
 
 const COMMAND = 'seq 1 2000000'
 const ROUNDS = 9
@@ -64,12 +65,3 @@ async function bare(): Promise<void> {
   child.stdout.setEncoding('utf8').on('data', () => {})
   await once(child, 'close')
 }
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1] ?? 0
-const ms = (time = 0): string => `${time.toFixed(0)} ms`

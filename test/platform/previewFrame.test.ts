@@ -113,6 +113,35 @@ test('an address without an answer says why, and is asked again by a reload', as
   await hasTold(page, 'failed', 'ERR_BLOCKED_BY_CLIENT')
 })
 
+test('a page that never rests holds up neither the window nor its own reload', async () => {
+  const { page } = program
+  const pages: Record<string, string> = {
+    '/loop': "<script>console.log('begun'); setTimeout(() => { for (;;); })</script>",
+    '/log': "<script>setTimeout(() => { for (;;) console.log('x'.repeat(200)) })</script>",
+    '/ask': "<script>for (let i = 0; i < 9; i++) alert(i); console.log('asked')</script>",
+  }
+  const { url } = await site(pages)
+  await putFrame(page)
+  await page.evaluate(`frame.src = '${url}/loop'`)
+  await hasTold(page, 'console', 'begun')
+  pages['/loop'] = "<script>console.log('mended')</script>"
+  await page.evaluate('frame.reload()')
+  await hasTold(page, 'console', 'mended')
+
+  await page.evaluate(`frame.src = '${url}/log'`)
+  await hasTold(page, 'console', 'Stopped a script')
+
+  await page.evaluate(`frame.src = '${url}/ask'`)
+  let answered = 0
+  while (!(await page.evaluate("told.some(([, text]) => text === 'asked')"))) {
+    await page.session.send('Page.handleJavaScriptDialog', { accept: true }).then(
+      () => answered++,
+      () => sleep(50),
+    )
+  }
+  expect(answered).toBeLessThan(9)
+})
+
 test.runIf(process.platform === 'linux')('keys belong to the page, then to the program', async () => {
   const { page, display } = program
   const press = (keys: string) =>

@@ -22,7 +22,7 @@ interface JobOptions {
 }
 
 /** Making a document may take longer than anybody waits for reading one. */
-export const MAKE_MS = 120_000
+const MAKE_MS = 120_000
 export const READ_MS = 20_000
 
 /** What `runJob` fails with when the time is over, or the user has pressed "Stop". */

@@ -79,7 +79,7 @@ export function failureCode(failure: unknown): ProviderErrorKind {
   const kind = providerErrorKindOf(failure)
   if ((kind === 'bad_request' || kind === 'unknown') && CONTEXT_OVERFLOW.test(text)) return 'context_full'
   if (kind !== 'unknown') return kind
-  if (/enotfound/i.test(text)) return 'network'
+  if (/enotfound|stream idle watchdog/i.test(text)) return 'network'
   return /\b400\b/.test(text) ? 'bad_request' : 'unknown'
 }
 

@@ -27,6 +27,7 @@ test('a tool is asked for, and called on the one server of that name that has it
       title: 'MCP tool call',
       detail: 'My Server! → Get Item',
       payload: { toolName: 'Get Item', destructive: true },
+      sent: { id: '7' },
     },
   ])
   expect(gates.taint.active()).toMatchObject([{ kind: 'mcp', origin: 'My Server! → Get Item' }])

@@ -26,6 +26,7 @@ export async function mcpTool(
     title: 'MCP tool call',
     detail: origin,
     payload: { toolName: mcpToolName, ...(found.tool.destructive && { destructive: true }) },
+    sent: args,
   })
   if (!isAllowed) return denied(ctx)
 

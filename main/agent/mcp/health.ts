@@ -69,7 +69,7 @@ export function emitHealthFor(serverId: string): void {
   }
 }
 
-export function healthSnapshotOf(serverId: string): McpHealthSnapshot {
+function healthSnapshotOf(serverId: string): McpHealthSnapshot {
   const { retryTimer, upSince, spent, failedAs, ...health } = healthOf(serverId)
   const known = Object.entries(health).filter(([, value]) => value !== undefined)
   const name = storedById(serverId)?.name || serverId

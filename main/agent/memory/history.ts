@@ -1,3 +1,4 @@
+import { takingTurns } from '../../../shared/base/async.ts'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { logLine } from '../../services/log/log.ts'
@@ -39,19 +40,16 @@ export const changeHistory = (
 ): Promise<void> =>
   changeLines(folder, name, (lines) => step(revisionsIn(lines)).map((revision) => JSON.stringify(revision)))
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = takingTurns()
 
 /** One change after another, each in a turn of its own. */
-function changeLines(folder: string, name: string, step: (lines: string[]) => string[]): Promise<void> {
-  const done = last.then(async () => {
+const changeLines = (folder: string, name: string, step: (lines: string[]) => string[]): Promise<void> =>
+  inTurn(async () => {
     await new Promise((resolve) => setImmediate(resolve))
     const lines = fitting(step(linesIn(folder, name)))
     if (lines.length > 0) await writeLongNote(folder, name, `[\n${lines.join(',\n')}\n]`)
     else removeNote(folder, name)
   })
-  last = done.catch(() => {})
-  return done
-}
 
 /** The newest, as many as there is room for. */
 function fitting(lines: readonly string[]): string[] {

@@ -165,7 +165,7 @@ const LEAD = 80
 const AROUND = 150
 
 /** Where most of the terms stand close to each other. */
-export function excerptAround(text: string, terms: readonly string[]): string {
+function excerptAround(text: string, terms: readonly string[]): string {
   const said = text.toLowerCase()
   let [place, most] = [0, 0]
   for (const term of terms) {

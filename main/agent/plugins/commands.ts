@@ -74,7 +74,7 @@ export async function syncPluginCommands(): Promise<CommandSync> {
 }
 
 /** Which plugin has written which command file. */
-export async function loadCommandOwners(): Promise<Map<string, string>> {
+async function loadCommandOwners(): Promise<Map<string, string>> {
   const ledger = parseRecord(await readFile(ownersFile(), 'utf8').catch(() => ''))
   if (ledger?.v !== 1 || !isRecord(ledger.owners)) return new Map()
   return new Map(

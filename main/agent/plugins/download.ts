@@ -55,8 +55,7 @@ function manifestAddress(address: unknown): URL {
 }
 
 /** This machine and its network, where a single name before ".local" is a neighbour. */
-export const isPrivateHost = (host: string): boolean =>
-  isBlockedHost(host) || /^[a-z\d-]+\.local$/i.test(host)
+const isPrivateHost = (host: string): boolean => isBlockedHost(host) || /^[a-z\d-]+\.local$/i.test(host)
 
 async function textOf({ status, statusText, headers, body }: PluginResponse): Promise<string> {
   if (status < 200 || status > 299)

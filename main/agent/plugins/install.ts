@@ -126,7 +126,7 @@ async function putBack(id: string, before: string | null): Promise<void> {
 const adoptedFolder = (id: string): string => join(globalSkillsRoot(), `plugin-${id}`)
 
 /** Copies the skill that a plugin carries to those of the user. Answers with the number of its documents. */
-export async function adoptBundledSkills(id: string): Promise<number> {
+async function adoptBundledSkills(id: string): Promise<number> {
   const from = join(pluginFolder(id), 'skills')
   return existsSync(from) ? copyTree(from, adoptedFolder(id), SKILLS_DEPTH) : 0
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { trimmedText } from '../../../shared/base/text.ts'
 import { PLUGIN_SOURCES, type PluginSource } from '../../../shared/learned/plugins.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
 
@@ -82,15 +83,15 @@ function serverOf(entry: unknown, index: number): MCPServerConfig {
   const place = `mcpServers[${index}]`
   check(isRecord(entry), `${place} must be an object`)
   const { url: _, transport = 'stdio', args, ...rest } = entry
-  const name = trimmed(entry.name)
-  const id = trimmed(entry.id) || name
+  const name = trimmedText(entry.name)
+  const id = trimmedText(entry.id) || name
   check(name !== '', UNREACHABLE)
   check(isArgument(id, 120) && isArgument(name, 120), `${place} id/name is too long or contains NUL`)
   check(isTransport(transport), `${place} transport must be stdio|http|sse`)
 
-  const url = trimmed(entry.url)
+  const url = trimmedText(entry.url)
   const remote = transport !== 'stdio'
-  const command = trimmed(entry.command) || (remote ? transport : '')
+  const command = trimmedText(entry.command) || (remote ? transport : '')
   check(remote ? url !== '' : command !== '', UNREACHABLE)
   check(!remote || isPlainAddress(url), `${place} url must be a plain http(s) URL`)
   check(isArgument(command, 1024), `${place} command is invalid`)
@@ -103,7 +104,7 @@ function serverOf(entry: unknown, index: number): MCPServerConfig {
 function promptOf(entry: unknown, index: number, taken: Set<string>): PluginPrompt {
   check(isRecord(entry), `prompts[${index}] must be an object`)
   const { prompt, description } = entry
-  const name = trimmed(entry.name).toLowerCase()
+  const name = trimmedText(entry.name).toLowerCase()
   check(PROMPT_NAME.test(name), `prompt name must match ${PROMPT_NAME.source} (max 60)`)
   check(!RESERVED_COMMANDS.has(name), `prompt name "/${name}" is reserved by a builtin command`)
   check(!taken.has(name), `duplicate prompt name "/${name}"`)
@@ -131,8 +132,6 @@ function check(holds: boolean, fault: string): asserts holds {
 }
 
 export const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ').trim()
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const isText = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value.length <= max

@@ -18,7 +18,7 @@ export async function readPickedFile(path: unknown): Promise<string> {
 }
 
 /** Where a picked manifest really lies, when that is a place that manifests may come from. */
-export async function jailPluginFile(path: unknown): Promise<string> {
+async function jailPluginFile(path: unknown): Promise<string> {
   const picked = typeof path === 'string' ? path.trim() : ''
   if (!picked) refuse('PLUGIN_PATH_INVALID: choose a plugin .json manifest file')
   if (picked.includes('\0')) refuse('PLUGIN_PATH_INVALID: NUL byte in path')

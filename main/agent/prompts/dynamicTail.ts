@@ -46,7 +46,8 @@ function environment(workspace: string, platform: NodeJS.Platform): string {
   const shell = platform === 'win32' ? 'cmd.exe (for PowerShell: powershell -NoProfile -Command "…")' : 'bash'
   return [
     '# Environment',
-    `- Workspace: ${workspace}`,
+    // A name with line breaks could add rules of its own.
+    `- Workspace: ${/\p{Cc}/u.test(workspace) ? JSON.stringify(workspace) : workspace}`,
     `- OS: ${OS_NAMES[platform] ?? platform} (${platform})`,
     `- Shell: ${shell}`,
     `- Date: ${new Date().toISOString().slice(0, 10)}`,

@@ -9,8 +9,8 @@ export interface ParsedSkill {
 }
 
 export const SKILL_FILE = 'SKILL.md'
-export const SKILL_DESC_CAP = 200
-export const SKILL_BODY_CAP = 12_000
+const SKILL_DESC_CAP = 200
+const SKILL_BODY_CAP = 12_000
 const NAME_CAP = 80
 const SLUG_CAP = 48
 

@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join, parse, resolve } from 'node:path'
+import { takingTurns } from '../../../shared/base/async.ts'
 import type { SkillEntry, SkillScope } from '../../../shared/learned/skills.ts'
 import { platform } from '../../platform/index.ts'
 import { dropOldest } from '../../services/dropOldest.ts'
@@ -134,11 +135,5 @@ export function skillFolder(workspace: string, scope: SkillScope, slug: string):
 const isThere = (workspace: string, scope: SkillScope): boolean =>
   scope !== 'workspace' || workspace.trim() !== ''
 
-let lastChange: Promise<unknown> = Promise.resolve()
-
 /** One after another: whoever reads a document to change it sees what the one before has written. */
-export function serializedSkillTx<T>(task: () => Promise<T>): Promise<T> {
-  const done = lastChange.then(task)
-  lastChange = done.catch(() => {})
-  return done
-}
+export const serializedSkillTx = takingTurns()

@@ -57,7 +57,7 @@ async function recentTraces(since: number): Promise<string[]> {
 }
 
 /** The skills that a run has loaded, and whether it came to its end. */
-export function readSkillTrace(text: string): { slugs: Set<string>; ok: boolean } {
+function readSkillTrace(text: string): { slugs: Set<string>; ok: boolean } {
   const slugs = new Set<string>()
   let ok = false
   for (const line of text.split('\n')) {

@@ -66,7 +66,7 @@ const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).hostna
 const MAX_LINKS = 6
 
 /** The first code and the first message of an error and of those that caused it. */
-export function fetchErrorCause(error: unknown): { code: string; message: string } {
+function fetchErrorCause(error: unknown): { code: string; message: string } {
   const found = { code: '', message: '' }
   let link = error
   for (let links = 0; links < MAX_LINKS && isRecord(link); links++) {

@@ -12,7 +12,7 @@ import {
 } from '../../../test/support/modelServer/index.ts'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { saveSettings } from '../../services/settings/store.ts'
-import { activeOutsideRun } from '../outsideRuns/start.ts'
+import { activeOutsideRun } from '../runs/start.ts'
 import { admitRequest, blockedFor, newGate, noteFailedAuth } from './gate.ts'
 import { apiServerHandlers, stopApiServer } from './server.ts'
 import { jailedWorkspace } from './workspaceJail.ts'

@@ -8,8 +8,8 @@ import { HttpError, readBody } from '../../services/net/request.ts'
 import { exportSessionMarkdown } from '../../services/sessions/exports.ts'
 import { createSession, list } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { liveRuns } from '../outsideRuns/liveRuns.ts'
-import { activeOutsideRun, outsideRuns, sendToRun, startOutsideRun } from '../outsideRuns/start.ts'
+import { liveRuns } from '../runs/liveRuns.ts'
+import { activeOutsideRun, outsideRuns, sendToRun, startOutsideRun } from '../runs/start.ts'
 import { jailedWorkspace } from './workspaceJail.ts'
 
 const BODY_LIMIT = 2 * 1024 * 1024

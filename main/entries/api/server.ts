@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { withTimeout } from '../../../shared/base/async.ts'
+import { takingTurns, withTimeout } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { SERVERS } from '../../../shared/bridge/servers.ts'
 import type { ApiServerStatus } from '../../../shared/remote.ts'
@@ -57,12 +57,7 @@ export const apiServerHandlers: Forwards<Pick<typeof SERVERS, 'apiServerGet' | '
 }
 
 /** An "off" that comes while the server starts would find none to stop. */
-let changing: Promise<unknown> = Promise.resolve()
-function inTurn<T>(change: () => Promise<T>): Promise<T> {
-  const changed = changing.then(change)
-  changing = changed.catch(() => {})
-  return changed
-}
+const inTurn = takingTurns()
 
 function apiServerStatus(): ApiServerStatus {
   const { enabled, port, token } = apiCfg()

@@ -2,6 +2,7 @@ import { isRecord } from '../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { oneLine } from '../../../shared/base/text.ts'
 import type { AGENT, Joined, PlanChoice, ReviewResult } from '../../../shared/bridge/agent.ts'
+import type { QUIET } from '../../../shared/bridge/quiet.ts'
 import type { SECURITY } from '../../../shared/bridge/security.ts'
 import type { SESSIONS } from '../../../shared/bridge/sessions.ts'
 import type { StartErrorCode } from '../../../shared/run/failures.ts'
@@ -27,8 +28,8 @@ import { forgetSession } from '../../services/perSession.ts'
 import { clearAllSessions } from '../../services/privacy/clear.ts'
 import { load, remove, save } from '../../services/sessions/store.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { takeOver } from '../outsideRuns/keptRun.ts'
-import { endRuns, liveRuns, playRun } from '../outsideRuns/liveRuns.ts'
+import { takeOver } from '../runs/keptRun.ts'
+import { endRuns, liveRuns, playRun } from '../runs/liveRuns.ts'
 import { dropForPage, flushToPage, sendToPage } from './pageEvents.ts'
 import { normalizeRunParams } from './runParams.ts'
 import { openWindowRun, type WindowRun } from './windowRun.ts'
@@ -60,7 +61,7 @@ export async function endAgentWork(): Promise<void> {
 }
 
 /** What the page does with the runs of its window, and with the conversation that one of them may belong to. */
-export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SECURITY> = {
+export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SECURITY & typeof QUIET> = {
   agentRun: startRun,
   agentAbort: () => current?.run.stop(),
   agentApproval(decision) {
@@ -86,6 +87,7 @@ export const agentHandlers: Forwards<typeof AGENT & typeof SESSIONS & typeof SEC
       saves.delete(saving)
     }
   },
+  outsideRunSince: (sessionId) => outsideRun(textOf(sessionId))?.startedAt ?? null,
   deleteSession: (id) => deleteSession(textOf(id)),
   secClearSessions: () => clearAllSessions(deleteSession),
 }
@@ -151,10 +153,12 @@ async function startRun(asked: unknown): Promise<Joined | undefined> {
   return undefined
 }
 
+const outsideRun = (sessionId: string) =>
+  liveRuns().find((run) => run.sessionId === sessionId && run.from !== 'window')
+
 function joinRun({ sessionId, messages }: AgentRunParams): Joined | undefined {
   let joined: Joined | undefined
-  const isAtWork = liveRuns().some((run) => run.sessionId === sessionId && run.from !== 'window')
-  if (!isAtWork) return undefined
+  if (!outsideRun(sessionId)) return undefined
   follow(
     openWindowRun((owner) => {
       const taken = takeOver(sessionId, owner)

@@ -2,7 +2,7 @@ import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import { platform } from '../../platform/index.ts'
 import { envInt } from '../../services/env.ts'
-import type { LiveRun, Owner } from '../outsideRuns/liveRuns.ts'
+import type { LiveRun, Owner } from '../runs/liveRuns.ts'
 import { sendToPage } from './pageEvents.ts'
 
 /** The run that the page sees, stops and answers. */

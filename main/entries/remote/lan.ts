@@ -40,7 +40,7 @@ export const lanCandidates = (interfaces: Interfaces): LanCandidate[] =>
   )
 
 /** Lower is better. */
-export function candidateScore({ kind, address }: LanCandidate): number {
+function candidateScore({ kind, address }: LanCandidate): number {
   const range = RANGES.findIndex((pattern) => pattern.test(address))
   return KIND_RANK[kind] + (range < 0 ? RANGES.length : range) + (VIRTUAL_RANGES.test(address) ? 25 : 0)
 }

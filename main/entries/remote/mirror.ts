@@ -1,7 +1,7 @@
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { splitPictures } from '../../../shared/run/pictures.ts'
 import type { RunUsage } from '../../../shared/run/usage.ts'
-import { type LiveRun, watchRuns } from '../outsideRuns/liveRuns.ts'
+import { type LiveRun, watchRuns } from '../runs/liveRuns.ts'
 import type { PhoneRow, PhoneTodo, PhoneUsage } from './phone/wire.ts'
 
 /** A row of what a phone reads. It grows while words arrive. */

@@ -1,7 +1,7 @@
 import { trimmedText } from '../../../shared/base/text.ts'
 import type { ApprovalDecision } from '../../../shared/run/run.ts'
 import { list } from '../../services/sessions/store.ts'
-import { liveRuns } from '../outsideRuns/liveRuns.ts'
+import { liveRuns } from '../runs/liveRuns.ts'
 import { isForPhones } from './mirror.ts'
 import { sendFromPhone } from './send.ts'
 import { FOR_THE_DESK, phoneState } from './state.ts'

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { trimmedText } from '../../../shared/base/text.ts'
-import { liveRuns } from '../outsideRuns/liveRuns.ts'
-import { sendToRun, startOutsideRun } from '../outsideRuns/start.ts'
+import { liveRuns } from '../runs/liveRuns.ts'
+import { sendToRun, startOutsideRun } from '../runs/start.ts'
 import { followed } from './mirror.ts'
 
 /** What somebody writes on a phone: for the agent that they see at work, else the task of a new one. */

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { withTimeout } from '../../../shared/base/async.ts'
+import { takingTurns, withTimeout } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { SERVERS } from '../../../shared/bridge/servers.ts'
@@ -63,14 +63,8 @@ async function configure(patch: unknown): Promise<RemoteStatus> {
   return status()
 }
 
-let turn: Promise<unknown> = Promise.resolve()
-
 /** One change after another: a server that is still being opened must not outlive the switch that ends it. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const done = turn.then(work)
-  turn = done.catch(() => {})
-  return done
-}
+const inTurn = takingTurns()
 
 async function followConfig(): Promise<void> {
   const { enabled, port } = remoteConfig()

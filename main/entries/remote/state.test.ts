@@ -11,7 +11,7 @@ import {
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { platform } from '../../platform/index.ts'
 import { saveSettings } from '../../services/settings/store.ts'
-import { endRuns, liveRuns, playRun } from '../outsideRuns/liveRuns.ts'
+import { endRuns, liveRuns, playRun } from '../runs/liveRuns.ts'
 import { type MirrorRow, startMirror, withEvent } from './mirror.ts'
 import { sendFromPhone } from './send.ts'
 import { phoneCard, phoneRow, phoneState } from './state.ts'
@@ -67,7 +67,7 @@ test('a run becomes rows, as a phone reads them', () => {
   ])
 })
 
-test('a command is shown to its end, other requests say that they go on', () => {
+test('commands and calls are shown to their end, other requests say that they go on', () => {
   const preview = (kind: ApprovalRequestEvent['kind']) =>
     phoneCard({
       type: 'approval_request',
@@ -77,7 +77,8 @@ test('a command is shown to its end, other requests say that they go on', () => 
       detail: 'x'.repeat(900),
       payload: {},
     }).preview
-  expect([preview('command')?.length, preview('write')]).toEqual([900, `${'x'.repeat(600)}…`])
+  expect([preview('command')?.length, preview('mcp')?.length]).toEqual([900, 900])
+  expect(preview('write')).toBe(`${'x'.repeat(600)}…`)
 })
 
 test('a task from a phone is followed to its end, and its next one begins anew', async () => {

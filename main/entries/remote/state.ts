@@ -2,7 +2,7 @@ import { APP_VERSION } from '../../../shared/base/version.ts'
 import type { ApprovalRequestEvent } from '../../../shared/run/events.ts'
 import { requestTitle } from '../../../shared/run/requestTitles.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { liveRuns } from '../outsideRuns/liveRuns.ts'
+import { liveRuns } from '../runs/liveRuns.ts'
 import { followed, isForPhones, type MirrorRow, usedSoFar } from './mirror.ts'
 import type { PhoneCard, PhoneRow, PhoneState } from './phone/wire.ts'
 
@@ -47,8 +47,8 @@ function cardOnShow(): PhoneCard | null {
 
 export function phoneCard(card: ApprovalRequestEvent): PhoneCard {
   const { requestId, kind, detail } = card
-  // The end of a command counts as much as its beginning.
-  const isWhole = kind === 'command' || detail.length <= MAX_PREVIEW
+  // The end of a command, or of what a server gets, counts as much as its beginning.
+  const isWhole = kind === 'command' || kind === 'mcp' || detail.length <= MAX_PREVIEW
   return {
     requestId,
     title: card.title || 'Approval needed',

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import type { AgentEvent, EventOf } from '../../../shared/run/events.ts'
 import { openStreamClients } from '../../services/net/streamClients.ts'
-import { watchRuns } from '../outsideRuns/liveRuns.ts'
+import { watchRuns } from '../runs/liveRuns.ts'
 import { isForPhones } from './mirror.ts'
 
 /* What the runs say, in short, for whoever follows them live with a phone's token. */
@@ -50,7 +50,7 @@ const TOLD: { [T in AgentEvent['type']]?: (event: EventOf<T>) => object } = {
   approval_request: ({ requestId, title, kind }) => ({ requestId, title, kind }),
 }
 
-export function compactEvent(event: AgentEvent, at: number): object {
+function compactEvent(event: AgentEvent, at: number): object {
   const tell = TOLD[event.type] as ((event: AgentEvent) => object) | undefined
   return { type: event.type, at, ...tell?.(event) }
 }

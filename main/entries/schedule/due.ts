@@ -1,7 +1,7 @@
 import { CRON_MACROS, type Cron, cronMatches, nextCronRun, readCronExpression } from '../../../shared/cron.ts'
 import type { ScheduleJob } from '../../../shared/schedule.ts'
 
-export const MINUTE_MS = 60_000
+const MINUTE_MS = 60_000
 /** A run that was missed by more than this is not made up for. */
 const LOOKBACK_MS = 90 * MINUTE_MS
 
@@ -21,7 +21,7 @@ export function cronOf(expression: string): Cron | null {
 
 export const slotOf = (time: number): number => Math.floor(time / MINUTE_MS) * MINUTE_MS
 
-export const isClockJob = ({ trigger }: ScheduleJob): boolean => !trigger || trigger.kind === 'cron'
+const isClockJob = ({ trigger }: ScheduleJob): boolean => !trigger || trigger.kind === 'cron'
 
 /** When the job runs next, as the list shows it. Nobody knows that of a job that waits for something to happen. */
 export function withNextRun({ nextRun, ...job }: ScheduleJob, now: number): ScheduleJob {

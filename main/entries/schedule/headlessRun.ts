@@ -7,8 +7,8 @@ import { readField } from '../../../shared/settings/field.ts'
 import { fields } from '../../../shared/settings/fields.ts'
 import { timeLimit } from '../../services/net/timeLimit.ts'
 import { getSettings } from '../../services/settings/store.ts'
-import { playKeptRun } from '../outsideRuns/keptRun.ts'
-import { watchRuns } from '../outsideRuns/liveRuns.ts'
+import { playKeptRun } from '../runs/keptRun.ts'
+import { watchRuns } from '../runs/liveRuns.ts'
 
 const LIMIT_MS = 30 * 60_000
 const MAX_TEXT = 65_536

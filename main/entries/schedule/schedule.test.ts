@@ -12,7 +12,7 @@ import {
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { list, load } from '../../services/sessions/store.ts'
 import { saveSettings } from '../../services/settings/store.ts'
-import { endRuns, liveRuns } from '../outsideRuns/liveRuns.ts'
+import { endRuns, liveRuns } from '../runs/liveRuns.ts'
 import { dueSlot, withNextRun, withoutFuture } from './due.ts'
 import { initScheduleService, scheduleHandlers, shutdownScheduleService } from './service.ts'
 import { jobOf, loadSchedule, scheduledJobs } from './store.ts'

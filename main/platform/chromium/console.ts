@@ -4,9 +4,36 @@ import type { ConsoleLine } from '../hidden/types.ts'
 import type { ConsoleMessage } from '../types.ts'
 import type { Session } from './cdp.ts'
 
+const SPAN_MS = 1000
+/** In that time. Whoever hears more is busy with nothing else. */
+const MAX_LINES = 500
+/** A script that writes as many without a rest would soon hold up the whole program. */
+const MAX_FLOOD = 5000
+
 /** What a page writes to its console, and what the browser adds to that: uncaught errors, failed requests. */
 export function hearConsole(session: Session, hear: (line: ConsoleLine) => void): void {
+  let since = 0
+  let inSpan = 0
+  let inFlood = 0
+  function isTooMuch(): boolean {
+    const now = performance.now()
+    if (now - since > SPAN_MS) {
+      if (inSpan <= MAX_LINES) inFlood = 0
+      since = now
+      inSpan = 0
+    }
+    inSpan += 1
+    inFlood += 1
+    if (inFlood === MAX_FLOOD) {
+      session.tell('Runtime.terminateExecution')
+      const text = `Stopped a script that wrote ${MAX_FLOOD} lines without a rest.`
+      hear({ kind: 'error:javascript', level: 'error', text, source: '', line: 0 })
+    }
+    return inSpan > MAX_LINES
+  }
+
   session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+    if (isTooMuch()) return
     const frame = stackTrace?.callFrames[0]
     hear({
       kind: type,

@@ -47,9 +47,7 @@ export const isAnswer = (paused: Protocol.Fetch.RequestPausedEvent): boolean =>
 const errorName = (reason: string): string => `ERR${reason.replace(/[A-Z]/g, '_$&').toUpperCase()}`
 
 /** The headers for the body as it was read, without those that forbid frames; null when there are none of these. */
-export function framable(
-  headers: readonly Protocol.Fetch.HeaderEntry[],
-): Protocol.Fetch.HeaderEntry[] | null {
+function framable(headers: readonly Protocol.Fetch.HeaderEntry[]): Protocol.Fetch.HeaderEntry[] | null {
   const forbids = ({ name, value }: Protocol.Fetch.HeaderEntry) =>
     /^x-frame-options$/i.test(name) || (isPolicy(name) && ANCESTORS.test(value))
   if (!headers.some(forbids)) return null

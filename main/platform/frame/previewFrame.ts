@@ -1,4 +1,5 @@
 import { connect as connectSocket } from 'node:net'
+import { withTimeout } from '../../../shared/base/async.ts'
 import type { Connection, Session } from '../chromium/cdp.ts'
 import { hearConsole } from '../chromium/console.ts'
 import { errorCodeOf } from '../chromium/netCodes.ts'
@@ -125,6 +126,7 @@ export function previewFrames({ connection, session, mainFrame, accelerators, te
   /** The address that its element has to load anew, when the page can't do it by itself. */
   async function reload({ session, address, hasFailed }: Preview): Promise<string | null> {
     if (!session || hasFailed) return address
+    void wake(session)
     await session.send('Runtime.evaluate', { expression: 'location.reload()' })
     return null
   }
@@ -137,6 +139,8 @@ export function previewFrames({ connection, session, mainFrame, accelerators, te
     }
     const address = await withCookies(new URL(url))
     const old = isFirst ? null : previews.get(id)
+    // The next page may get the same process.
+    if (old?.session) void wake(old.session)
     previews.set(id, { session: old?.session ?? null, address, hasFailed: false })
     return address
   }
@@ -156,6 +160,12 @@ export function previewFrames({ connection, session, mainFrame, accelerators, te
   }
   return (_sender: Sender, id: unknown, question: unknown, ...args: unknown[]) =>
     answers[question as keyof typeof answers](Number(id), args[0], args[1])
+}
+
+/** Cuts an endless loop off: until then the page could neither be loaded again nor left. */
+async function wake(page: Session): Promise<void> {
+  const answer = page.send('Runtime.evaluate', { expression: '0' })
+  await withTimeout(answer, LOOK_MS, 'HANGS').catch(() => page.tell('Runtime.terminateExecution'))
 }
 
 /** With `waitForDebuggerOnStart` every worker of the page would stand still for good, whatever the filter says. */

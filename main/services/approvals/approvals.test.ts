@@ -2,7 +2,6 @@ import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder.ts'
 import { commandParts } from './commandParts.ts'
-import { decideApproval, ruleDecision } from './decide.ts'
 import { isRememberable, type RuleRequest, ruleKeysFor, ruleMatches, ruleVerdict, scopeText } from './keys.ts'
 import { list, revoke } from './manage.ts'
 import { approvalRulesPath, denyRulesPath, persistRules, workspaceHashKey } from './ruleFiles.ts'
@@ -159,7 +158,9 @@ test('"always" holds for the workspace until it is revoked, also in the open ses
   const next = crypto.randomUUID()
   loadSessionRules(next, WS)
   expect(sessionVerdict(next, run('npm install other'))).toBe('allow')
-  expect(ruleDecision('/work/other', run('npm install other'))).toBeNull()
+  const elsewhere = crypto.randomUUID()
+  loadSessionRules(elsewhere, '/work/other')
+  expect(sessionVerdict(elsewhere, run('npm install other'))).toBeNull()
 
   expect(revoke(WS, 'cmd:npm install')).toBe(1)
   for (const open of [session, next]) expect(sessionVerdict(open, run('npm install other'))).toBeNull()
@@ -184,8 +185,6 @@ test('"never" outlives a restart under its own key and under the wider one', () 
   const later = crypto.randomUUID()
   loadSessionRules(later, WS)
   expect(sessionVerdict(later, run('git push'))).toBe('deny')
-  // Who asks without a session refuses all that the wider rule covers.
-  expect(ruleDecision(WS, run('git status'))).toBe('deny')
 })
 
 test('a workspace keeps its 100 newest rules', () => {
@@ -243,51 +242,4 @@ test('clearing counts what the sessions and both files held', () => {
   ])
   expect(sessionVerdict(session, run('rm x'))).toBeNull()
   expect(existsSync(approvalRulesPath()) || existsSync(denyRulesPath())).toBe(false)
-})
-
-describe('a decision from outside', () => {
-  const decide = (change: object) =>
-    decideApproval({
-      requestId: 'r1',
-      workspace: WS,
-      key: 'cmd:npm ci',
-      command: 'npm ci\n&& make',
-      action: 'once',
-      ...change,
-    })
-
-  test.each([
-    [{ action: 'Always' }, 'UNKNOWN_APPROVAL_ACTION'],
-    [{ action: 'toString' }, 'UNKNOWN_APPROVAL_ACTION'],
-    [{ requestId: ' ' }, 'INVALID_APPROVAL_REQUEST'],
-    [{ key: '' }, 'INVALID_APPROVAL_REQUEST'],
-    [{ action: 'always', workspace: ' ' }, 'INVALID_APPROVAL_WORKSPACE'],
-  ])('%j grants nothing: %s', (change, error) => {
-    expect(decide(change)).toMatchObject({ ok: false, action: 'deny', persisted: null, error })
-    expect(list().total).toBe(0)
-  })
-
-  test.each([
-    ['once', 'allow', null, null],
-    ['deny', 'deny', null, null],
-    ['always', 'always', 'allow', 'allow'],
-    ['never', 'never', 'deny', 'deny'],
-  ])('%s', (action, canonical, persisted, verdict) => {
-    expect(decide({ action, workspace: persisted ? WS : '' })).toMatchObject({
-      ok: true,
-      action: canonical,
-      persisted,
-    })
-    expect(ruleDecision(WS, run('npm ci --quiet'))).toBe(verdict)
-    expect(ruleDecision(WS, run('npm ci && make'))).toBe(verdict === 'deny' ? 'deny' : null)
-  })
-
-  test('"always" for a shell holds for this once', () => {
-    expect(decide({ action: 'always', key: 'cmd:bash' })).toMatchObject({
-      ok: true,
-      action: 'allow',
-      persisted: null,
-    })
-    expect(list().total).toBe(0)
-  })
 })

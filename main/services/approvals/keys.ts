@@ -82,16 +82,15 @@ export function ruleMatches(stored: ReadonlySet<string>, key: string): boolean {
 export function ruleVerdict(
   rules: { allow: ReadonlySet<string>; deny: ReadonlySet<string> },
   request: RuleRequest,
-  denies = (deny: ReadonlySet<string>, key: string) => deny.has(key),
 ): RuleVerdict {
   if (request.kind !== 'command') {
     const [key = ''] = ruleKeysFor(request)
-    if (denies(rules.deny, key)) return 'deny'
+    if (rules.deny.has(key)) return 'deny'
     return ruleMatches(rules.allow, key) ? 'allow' : null
   }
   const command = request.payload.command ?? ''
   const { parts, complete } = commandParts(command)
-  if (parts.flatMap(deniableKeys).some((key) => denies(rules.deny, key))) return 'deny'
+  if (parts.flatMap(deniableKeys).some((key) => rules.deny.has(key))) return 'deny'
   const asked = essentialParts(command)
   const isAllowed = complete && asked.length > 0 && asked.every((part) => isCovered(rules.allow, part))
   return isAllowed ? 'allow' : null

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type {
   BrowserNetworkInfo,
   BrowserState,
@@ -9,8 +10,7 @@ import { browserTabs } from './tabs.ts'
 
 /* What the window asks about the agent's pages. The page sends whatever it likes. */
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-const sessionOf = (value: unknown): string => textOf(value) || 'default'
+const sessionOf = (value: unknown): string => textIn(value) || 'default'
 
 export function browserState(session: unknown): BrowserState {
   const sessionId = sessionOf(session)
@@ -48,7 +48,7 @@ export function browserNetwork(session: unknown, options: unknown): BrowserNetwo
   // Looking on opens nothing, and closes nothing to make room.
   if (!page) return { url: 'about:blank', entries: [] }
   if (clear === true) page.logs.clearRequests()
-  const filter = { urlContains: textOf(urlContains), ...(typeof limit === 'number' && { limit }) }
+  const filter = { urlContains: textIn(urlContains), ...(typeof limit === 'number' && { limit }) }
   return { url: page.url, entries: page.logs.requests(filter) }
 }
 
@@ -59,6 +59,6 @@ export function browserTabAction(
   url: unknown,
 ): Promise<string> {
   const sessionId = sessionOf(session)
-  const asked = { action: textOf(action), tabId: textOf(tabId), url: textOf(url) }
+  const asked = { action: textIn(action), tabId: textIn(tabId), url: textIn(url) }
   return browserTabs({ sessionId, tabId: '', fullAccess: false, onTaint: () => {} }, asked)
 }

@@ -115,7 +115,7 @@ async function restoreStaged(workspace: string, commit: string, staged: string):
 }
 
 /** Lets git forget the commit of a checkpoint. A ref that is not one of ours is left alone. */
-export async function dropCommit({ root, ref }: CheckpointManifest): Promise<void> {
+export async function dropCommit({ root, ref }: Pick<CheckpointManifest, 'root' | 'ref'>): Promise<void> {
   if (root && ref?.startsWith(REFS) && /^[\w-]+$/.test(ref.slice(REFS.length)))
     await git(root, ['update-ref', '-d', ref], { timeoutMs: DROP_MS })
 }

@@ -9,7 +9,7 @@ import { isFolder } from '../files/isFolder.ts'
 import { startPart } from '../files/part.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'
-import { copiesIn, folderOf, readManifest, readManifests, writeManifest } from './manifest.ts'
+import { copiesIn, folderOf, readManifest, readSummaries, writeManifest } from './manifest.ts'
 import { noteOffered, pruneOld } from './prune.ts'
 
 const MAX_LABEL = 200
@@ -57,9 +57,9 @@ async function snapshot(
 /** The checkpoints of a workspace, newest first. */
 export async function list(folder: string): Promise<CheckpointEntry[]> {
   const workspace = resolve(folder)
-  const manifests = (await readManifests()).filter((manifest) => manifest.root === workspace)
-  noteOffered(manifests.map(({ id }) => id))
-  return manifests
+  const checkpoints = (await readSummaries()).filter(({ root }) => root === workspace)
+  noteOffered(checkpoints.map(({ id }) => id))
+  return checkpoints
     .sort((one, other) => other.at - one.at)
     .map(({ id, label, at, fileCount, kind }) => ({
       id,

@@ -30,9 +30,23 @@ export async function readManifest(id: string): Promise<CheckpointManifest | nul
   }
 }
 
+/** What is told of a checkpoint before anybody goes back to it. The lists of files stay on disk. */
+export type CheckpointSummary = Omit<CheckpointManifest, 'files' | 'uncovered'>
+
+/** A manifest never changes once it has its place, and reading those of a busy month takes seconds. */
+let known = new Map<string, CheckpointSummary>()
+
 /** Those of every workspace. */
-export async function readManifests(): Promise<CheckpointManifest[]> {
+export async function readSummaries(): Promise<CheckpointSummary[]> {
   const ids = await readdir(checkpointsFolder()).catch(() => [])
-  const manifests = await mapLimited(ids, READS, readManifest)
-  return manifests.filter((manifest) => manifest !== null)
+  const found = await mapLimited(ids, READS, async (id) => known.get(id) ?? summaryOf(await readManifest(id)))
+  const summaries = found.filter((summary) => summary !== null)
+  known = new Map(summaries.map((summary) => [summary.id, summary]))
+  return summaries
+}
+
+function summaryOf(manifest: CheckpointManifest | null): CheckpointSummary | null {
+  if (!manifest) return null
+  const { files, uncovered, ...summary } = manifest
+  return summary
 }

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { dropCommit } from './gitSnapshot.ts'
-import { folderOf, readManifests } from './manifest.ts'
+import { folderOf, readSummaries } from './manifest.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_AGE_DAYS = 30
@@ -16,16 +16,16 @@ export function noteOffered(ids: Iterable<string>): void {
 
 /** Deletes the old checkpoints of all workspaces. */
 export async function pruneOld(): Promise<void> {
-  const manifests = await readManifests()
+  const checkpoints = await readSummaries()
   const now = Date.now()
-  const days = new Set(manifests.filter(({ at }) => at <= now).map(({ at }) => Math.floor(at / DAY_MS)))
+  const days = new Set(checkpoints.filter(({ at }) => at <= now).map(({ at }) => Math.floor(at / DAY_MS)))
   const isOld = ({ id, at }: { id: string; at: number }) =>
     !offered.has(id) &&
     at < now - MAX_AGE_DAYS * DAY_MS &&
     [...days].filter((day) => day > at / DAY_MS).length >= DAYS_SEEN
-  for (const manifest of manifests.filter(isOld)) {
-    if (manifest.kind === 'shadow') await dropCommit(manifest)
+  for (const checkpoint of checkpoints.filter(isOld)) {
+    if (checkpoint.kind === 'shadow') await dropCommit(checkpoint)
     // Another run of the program may be at it too.
-    await rm(folderOf(manifest.id), { recursive: true, force: true }).catch(() => {})
+    await rm(folderOf(checkpoint.id), { recursive: true, force: true }).catch(() => {})
   }
 }

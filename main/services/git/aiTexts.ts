@@ -108,7 +108,7 @@ const whyNot = (reply: CompletionReply): string =>
   !reply.ok && reply.error ? `: ${redactCredentials(reply.error)}` : ''
 
 /** Models put a fence around their answer all the same. */
-export function stripFences(text: string): string {
+function stripFences(text: string): string {
   return text
     .replace(/^[ \t]*```[\w-]*[ \t]*$/gm, '')
     .replace(/\n?```[\w-]*\s*$/, '')

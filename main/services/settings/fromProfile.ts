@@ -51,12 +51,12 @@ export function saveSettingsOfProfile(given: Entry): void {
 const lockedPlaces = (): string[] =>
   [...storedSecrets()].filter(([, stored]) => decode(stored) === null).map(([place]) => place)
 
-const isTold = (secret: unknown): boolean => trimmedText(secret) !== '' && !isMaskedSecret(secret)
+export const isTold = (secret: unknown): boolean => trimmedText(secret) !== '' && !isMaskedSecret(secret)
 
-const addressOf = (id: string, { baseUrl }: Entry): string => providerBaseUrl(id, trimmedText(baseUrl))
+export const addressOf = (id: string, { baseUrl }: Entry): string => providerBaseUrl(id, trimmedText(baseUrl))
 
 /** Whoever gets the values of an MCP server: the program that is started, or the address that is called. */
-const wayOf = ({ command, args, cwd, url }: Entry): string =>
+export const wayOf = ({ command, args, cwd, url }: Entry): string =>
   JSON.stringify([command || '', args ?? [], cwd || '', url || ''])
 
 /** The names stay, so that the user sees what is to be filled in. */

@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises'
 import type { CmdRunResult } from '../../../shared/bridge/terminal.ts'
 import { platform } from '../../platform/index.ts'
 import { assertSafePath } from '../files/guards.ts'
+import { isFolder } from '../files/isFolder.ts'
 import { auditAppend } from '../log/audit.ts'
 import { runProgram } from './runProgram.ts'
 
@@ -94,12 +94,6 @@ const refused = (error: string, cmd: string, cwd: string): CmdRunResult => ({
   ms: 0,
   error,
 })
-
-const isFolder = (path: string): Promise<boolean> =>
-  stat(path).then(
-    (found) => found.isDirectory(),
-    () => false,
-  )
 
 function guarded(folder: string): string | null {
   try {

@@ -5,6 +5,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
 import { gt, satisfies } from 'semver'
+import { takingTurns } from '../../../shared/base/async.ts'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import { APP_VERSION } from '../../../shared/base/version.ts'
@@ -32,12 +33,7 @@ export interface UpdateClient {
 export function createUpdateClient(tell: (news: News) => void): UpdateClient {
   let found: { feed: string; release: Release } | null = null
   let ready: string | null = null
-  let last = Promise.resolve()
-
-  function inTurn(work: () => Promise<void>): Promise<void> {
-    last = last.catch(() => {}).then(work)
-    return last
-  }
+  const inTurn = takingTurns()
 
   async function check(feed: string): Promise<void> {
     refuseSource()

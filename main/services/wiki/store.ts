@@ -46,7 +46,7 @@ export async function saveWiki(workspace: string, wiki: RepoWiki, signature: str
   await writeAtomic(join(folder, 'meta.json'), jsonText({ generatedAt: wiki.generatedAt, signature }))
 }
 
-export function sanitizeWiki(raw: unknown): RepoWiki | null {
+function sanitizeWiki(raw: unknown): RepoWiki | null {
   if (!isRecord(raw)) return null
   const bySlug = new Map<string, RepoWikiPage>()
   for (const page of Array.isArray(raw.pages) ? raw.pages : [])

@@ -1,16 +1,14 @@
 import type { AppStore } from '../../store/appStore.ts'
-import { ask } from '../../store/bridge.ts'
-import { workspaceOf } from '../../store/run/params.ts'
 import { isStillHere, wordsOf } from '../answer.ts'
 
 const LISTED = 8
 
 /** Lists the newest checkpoints, and offers them all for choice. */
 export async function run(store: AppStore): Promise<void> {
-  const { session, workspace, settings, now, change } = store
+  const { settings, now, change, listCheckpoints } = store
   const t = wordsOf(store)
   try {
-    const checkpoints = await ask('cpList', workspaceOf(session, workspace))
+    const checkpoints = await listCheckpoints()
     if (!isStillHere(store)) return
     if (checkpoints.length === 0) return now().appendAside(t('slash.rewind.empty'))
     const listed = checkpoints.slice(0, LISTED).map(({ label, at, fileCount }, index) => {

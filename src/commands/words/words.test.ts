@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { UNANSWERED } from '../../../shared/bridge/unanswered.ts'
 import { openConversation, rows } from '../../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
@@ -13,7 +12,6 @@ const sentRows = () => fakeBridge.calls('agentRun').map(([run]) => run.messages.
 beforeEach(() => openConversation())
 
 test('/help lists what there is, without a key, and no model reads it', async () => {
-  const isMissing = vi.spyOn(UNANSWERED, 'has').mockReturnValue(false)
   useAppStore.setState({ settings: { ...store().settings, providers: {} } })
   await say('/HELP me')
   expect(last()).toHaveLength(29)
@@ -21,10 +19,9 @@ test('/help lists what there is, without a key, and no model reads it', async ()
     'Available VAVEDI commands:',
     '/init — generate project memory (MEMORY.md)',
   ])
-  isMissing.mockImplementation((member) => member === 'dnaGet')
   useAppStore.setState({ surfaces: ['chat'] })
   await say('/help')
-  expect(last()?.join()).not.toMatch(/\/(?:dna|terminal|rewind|schedule) —/)
+  expect(last()?.join()).not.toMatch(/\/(?:terminal|rewind|schedule) —/)
   expect(sentRows()).toEqual([])
 
   useAppStore.setState({ settings: { ...store().settings, providers: { anthropic: { apiKey: 'masked' } } } })

@@ -1,8 +1,5 @@
 import { ListTree, Maximize2, MessagesSquare, Minimize2, Plus } from 'lucide-react'
-import { isAnswered } from '../../../shared/bridge/unanswered.ts'
 import { PERMISSION_MODES } from '../../../shared/run/vocabulary.ts'
-import { readField } from '../../../shared/settings/field.ts'
-import { fields } from '../../../shared/settings/fields.ts'
 import { useViewOpener } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { nextInCycle } from '../../lib/cycle.ts'
@@ -85,9 +82,6 @@ function RunDetailsButton() {
   const t = useT()
   const running = useAppStore((s) => s.running)
   const isOpen = useAppStore((s) => s.skillsOpen)
-  const hasDetails = useAppStore(
-    (s) => readField(fields.checkpoints, s.settings) || s.activeGoal !== null || isAnswered('skillsList'),
-  )
   const setSkillsOpen = useAppStore((s) => s.setSkillsOpen)
   const label = t(isOpen ? 'chat.hideDetails' : 'chat.showDetails')
   return (
@@ -96,7 +90,7 @@ function RunDetailsButton() {
       aria-expanded={isOpen && !running}
       aria-label={label}
       title={label}
-      disabled={running || !(hasDetails || isOpen)}
+      disabled={running}
       onClick={() => setSkillsOpen(!isOpen)}
     >
       <ListTree size={14} aria-hidden />

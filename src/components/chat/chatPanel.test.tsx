@@ -197,7 +197,7 @@ test('delegated work of one band is one card', () => {
       },
     ],
   })
-  useAppStore.setState({ running: true })
+  useAppStore.setState({ running: true, runStartedAt: 1 })
   render(<ChatPanel />)
   const card = screen.getByRole('progressbar').closest('section')
   if (!card) throw new Error('There is no card.')
@@ -210,6 +210,6 @@ test('in Arabic a band keeps its Latin stamp, and the digits follow the settings
   openConversation({ messages: [reply('a')] })
   useAppStore.setState(({ settings }) => ({ settings: { ...settings, language: 'ar', numerals: 'arabic' } }))
   render(<ChatPanel />)
-  const band = screen.getByRole('region', { name: 'THINK — تفكير' })
+  const band = screen.getByRole('group', { name: 'THINK — تفكير' })
   expect(band.querySelector('header')?.textContent).toBe('THINKتفكير١')
 })

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Waiting } from '../ui/lazySurface.tsx'
 import { editor } from './setup.ts'
 import { textModel } from './textModel.ts'
 import { useEditorTheme } from './useEditorTheme.ts'
@@ -70,5 +71,10 @@ export default function DiffEditor({ path, oldText, newText, isSplit }: DiffEdit
   useEffect(() => view.current?.updateOptions({ renderSideBySide: isSplit }), [isSplit])
   useEffect(() => editor.setTheme(theme), [theme])
 
-  return <div ref={place} className="diff-editor" data-drawn={isDrawn} dir="ltr" />
+  return (
+    <>
+      {!isDrawn && <Waiting />}
+      <div ref={place} className="diff-editor" data-drawn={isDrawn} dir="ltr" />
+    </>
+  )
 }

@@ -40,7 +40,7 @@ export function EditorEmptyState({ workspace }: { workspace: string }) {
         </header>
         <p className="editor-empty-counts">
           <span>
-            <b>{files}</b> {t('ed.empty.files')} · <b>{dirs}</b> {t('ed.empty.folders')}
+            {t('ed.empty.files', null, { n: files })} · {t('ed.empty.folders', null, { n: dirs })}
           </span>
           {toWorkspace && (
             <Button variant="ghost" onClick={toWorkspace}>

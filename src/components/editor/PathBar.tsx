@@ -9,7 +9,7 @@ import { leaveWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
 import type { CodeView } from './CodeEditor.tsx'
-import { foldersAbove } from './foldersAbove.ts'
+import { foldersBetween } from './foldersBetween.ts'
 import { languageForPath } from './language.ts'
 import { NOT_UTF8 } from './texts.ts'
 
@@ -29,7 +29,7 @@ export function PathBar({ path, view }: PathBarProps) {
   const saveTab = useAppStore((s) => s.saveTab)
   const [hasMinimap, setMinimap] = useField(fields.minimap)
   const toWorkspace = useViewOpener()('workspace')
-  const folders = foldersAbove(path, workspace)
+  const folders = foldersBetween(path, workspace)
 
   function reveal(folder: string): void {
     leaveWindowEvent('varova:files-reveal', { path: folder })

@@ -50,9 +50,10 @@ export function Tab({ path, isActive, isReachable, onMenu }: TabProps) {
       <button
         type="button"
         className="ibtn"
+        // For the pointer. A list of tabs may hold nothing but tabs, and each of them says that Delete closes it.
+        aria-hidden
         tabIndex={-1}
         title={t('diff.close')}
-        aria-label={`${t('diff.close')} ${name}`}
         onClick={() => closeTab(path)}
       >
         <X size={12} aria-hidden />

@@ -5,7 +5,7 @@ import { openConversation } from '../../../test/support/page/conversation.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { EditorPanel } from './EditorPanel.tsx'
-import { foldersAbove } from './foldersAbove.ts'
+import { foldersBetween } from './foldersBetween.ts'
 import { languageForPath } from './language.ts'
 import { chosenOptions } from './options.ts'
 import { latestIn, withOpen } from './recentPaths.ts'
@@ -85,10 +85,10 @@ test.each([
 })
 
 test('the folders between workspace and file keep their own separators', () => {
-  expect(foldersAbove('/w/src/lib/a.ts', '/w')).toEqual(['/w/src', '/w/src/lib'])
-  expect(foldersAbove('C:\\w\\src\\a.ts', 'C:\\w')).toEqual(['C:\\w\\src'])
-  expect(foldersAbove('/w/a.ts', '/w')).toEqual([])
-  expect(foldersAbove('/elsewhere/src/a.ts', '/w')).toEqual([])
+  expect(foldersBetween('/w/src/lib/a.ts', '/w')).toEqual(['/w/src', '/w/src/lib'])
+  expect(foldersBetween('C:\\w\\src\\a.ts', 'C:\\w')).toEqual(['C:\\w\\src'])
+  expect(foldersBetween('/w/a.ts', '/w')).toEqual([])
+  expect(foldersBetween('/elsewhere/src/a.ts', '/w')).toEqual([])
 })
 
 test('of the files that were open, the latest are offered again', () => {

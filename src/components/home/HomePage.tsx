@@ -14,7 +14,7 @@ export function HomePage() {
   const t = useT()
   const sessions = useRecentSessions()
   return (
-    <main className="home" aria-label={t('rail.home')}>
+    <section className="home" aria-label={t('rail.home')}>
       <div className="home-page">
         <Hero />
         <section className="glance" aria-label={t('home.system')}>
@@ -39,6 +39,6 @@ export function HomePage() {
           {t('home.footerHint')}
         </footer>
       </div>
-    </main>
+    </section>
   )
 }

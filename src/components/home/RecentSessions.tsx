@@ -56,7 +56,7 @@ export function RecentSessions({ sessions }: { sessions: readonly SessionMeta[] 
 
 function SessionRow({ session }: { session: SessionMeta }) {
   const language = useAppStore((s) => s.settings.language)
-  const isAtWork = useAppStore((s) => s.running && s.session?.id === session.id)
+  const isAtWork = useAppStore((s) => s.runStartedAt !== null && s.session?.id === session.id)
   const { id, title, updatedAt, workspace } = session
   return (
     <button

@@ -6,7 +6,6 @@ import { isOffered, runCommand } from '../../commands/run.ts'
 import { COMMANDS, type CommandId } from '../../commands/table.ts'
 import { useT, useText } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { SETTINGS_GROUPS } from '../settings/sections.tsx'
 import { useFocusLoan } from '../ui/Modal.tsx'
 import { JournalView } from './JournalView.tsx'
 import { PaletteView } from './PaletteView.tsx'
@@ -68,9 +67,5 @@ function CommandView() {
 
 function offeredCommands(): ReadonlySet<CommandId> {
   const store = useAppStore.getState()
-  const pages = new Set(SETTINGS_GROUPS.map(({ id }) => `settings:${id}`))
-  const hasPage = (id: CommandId) => !id.startsWith('settings:') || pages.has(id)
-  return new Set(
-    SECTIONS.flatMap(({ commands }) => commands.filter((id) => isOffered(id, store) && hasPage(id))),
-  )
+  return new Set(SECTIONS.flatMap(({ commands }) => commands.filter((id) => isOffered(id, store))))
 }

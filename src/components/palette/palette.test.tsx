@@ -1,18 +1,15 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { UNANSWERED } from '../../../shared/bridge/unanswered.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
+import { COMMANDS } from '../../commands/table.ts'
 import { useAppStore } from '../../store/appStore.ts'
+import { SETTINGS_GROUPS } from '../settings/sections.tsx'
 import { SURFACES } from '../shell/views.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 import { SECTIONS } from './sections.ts'
 
-// As in a program that has everything.
-;(UNANSWERED as Set<unknown>).clear()
-vi.mock('../settings/sections.tsx', async () => {
-  const { SETTINGS } = await import('../../commands/families.ts')
-  return { SETTINGS_GROUPS: Object.keys(SETTINGS).map((id) => ({ id: id.replace('settings:', '') })) }
-})
+/** They do what another row does, in the way that keys and menus want it. */
+const TWINS = ['togglePalette', 'openPalette', 'toggleSettings', 'openPrivacy']
 
 const store = useAppStore.getState
 const field = () => screen.getByRole('combobox')
@@ -45,20 +42,21 @@ test('before anything is typed, the palette shows what is wanted most', () => {
     'Open settings',
     'Open capability guide',
   ])
-  expect(count()).toBe('54 commands · type to search')
+  expect(count()).toBe('74 commands · type to search')
 })
 
-test('whatever the rail keeps in its menu can be opened from here', () => {
-  const offered = new Set<string>(SECTIONS.flatMap(({ commands }) => commands))
-  const pages = SURFACES.views.filter(({ group }) => group === 'more')
-  expect(pages.filter(({ view }) => !offered.has(`view:${view}`))).toEqual([])
-  expect(pages.length).toBeGreaterThan(0)
+test('every view of the rail, every section of the settings and every command without a word is here', () => {
+  const listed = new Set<string>(SECTIONS.flatMap(({ commands }) => commands))
+  const views = SURFACES.views.filter(({ group }) => group).map(({ view }) => `view:${view}`)
+  const sections = SETTINGS_GROUPS.map(({ id }) => `settings:${id}`)
+  const wordless = Object.entries(COMMANDS).flatMap(([id, { slash }]) => (slash ? [] : id))
+  expect([...views, ...sections, ...wordless].filter((id) => !listed.has(id))).toEqual(TWINS)
 })
 
 test.each([
-  [' TERM ', ['Toggle terminal', 'Terminal'], '02 / 54 commands'],
-  ['theme:', ['Theme: Obsidian', 'Theme: Midnight', 'Theme: Light'], '03 / 54 commands'],
-  ['nothing like it', [], '00 / 54 commands'],
+  [' TERM ', ['Toggle terminal', 'Terminal'], '02 / 74 commands'],
+  ['theme:', ['Theme: Obsidian', 'Theme: Midnight', 'Theme: Light'], '03 / 74 commands'],
+  ['nothing like it', [], '00 / 74 commands'],
 ])('%j finds %j', (query, found, said) => {
   open()
   write(query)

@@ -11,6 +11,8 @@ const idsOf = <Id extends CommandId>(family: Readonly<Record<Id, unknown>>) => O
 
 const FOLDER: readonly CommandId[] = [
   'openFolder',
+  'newProject',
+  'clone',
   'newSession',
   'init',
   'compact',
@@ -30,6 +32,19 @@ const FOLDER: readonly CommandId[] = [
 /** What the palette offers, in its order. */
 export const SECTIONS: readonly Section[] = [
   { title: 'pal.sec.workspace', commands: FOLDER },
+  {
+    title: 'pal.sec.session',
+    commands: [
+      'focusComposer',
+      'stopRun',
+      'continueTask',
+      'undo',
+      'reviewRun',
+      'recap',
+      'exportPage',
+      'schedule',
+    ],
+  },
   { title: 'pal.sec.modes', commands: idsOf(MODES) },
   { title: 'pal.sec.model', commands: ['changeModel'] },
   { title: 'pal.sec.theme', commands: idsOf(THEMES) },

@@ -20,7 +20,13 @@ export function PreviewPanel() {
       <Toolbar preview={preview} />
       {view === 'browser' && <BrowserDock />}
       {/* Hidden, not taken away: the page would lose its state. */}
-      <div className="preview-body" hidden={view !== 'preview'}>
+      <div
+        className="preview-body"
+        hidden={view !== 'preview'}
+        role="tabpanel"
+        id={view === 'preview' ? 'preview-panel' : undefined}
+        aria-labelledby="preview-preview"
+      >
         <ActionBar preview={preview} />
         <News news={preview.news} start={preview.start} />
         {url ? <Viewport url={url} page={page} device={device} /> : <EmptyState preview={preview} />}

@@ -5,7 +5,7 @@ import type { PreviewAutoTarget } from '../../store/state/workspace.ts'
 const KINDS = ['dev', 'static', 'file', 'artifact'] as const
 const RUNTIMES = ['python', 'custom', 'go'] as const
 
-export function parsePreviewTarget(value: unknown): PreviewTarget | null {
+function parsePreviewTarget(value: unknown): PreviewTarget | null {
   if (!isRecord(value)) return null
   const kind = KINDS.find((one) => one === value.kind)
   const runtime = RUNTIMES.find((one) => one === value.runtime)

@@ -1,6 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { UNANSWERED } from '../../../shared/bridge/unanswered.ts'
 import type { PreviewTarget } from '../../../shared/workspace/preview.ts'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../store/appStore.ts'
@@ -10,8 +9,6 @@ import { PreviewPanel } from './PreviewPanel.tsx'
 import { pickTarget, previewTargets } from './pickTarget.ts'
 import { clampZoom, commandOf } from './state.ts'
 import { createConsole } from './viewport/consoleRows.ts'
-
-;(UNANSWERED as Set<unknown>).clear()
 
 /** What the platform would define. Its page is what the test says. */
 class Frame extends HTMLElement {

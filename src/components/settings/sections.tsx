@@ -36,19 +36,16 @@ import { PreviewSettings } from './pages/PreviewSettings.tsx'
 import { ProvidersSettings } from './pages/providers/ProvidersSettings.tsx'
 import { TerminalSettings } from './pages/TerminalSettings.tsx'
 
-interface Section {
+export interface SettingsGroup {
   /** The key of its name is `set.group.<id>`. */
   id: string
   icon: LucideIcon
   description: Text
-  /** A section without one is not offered. */
-  page?: Page
+  page: Page
 }
 
 /** One whose script comes when it is chosen can be fetched ahead. */
 type Page = ComponentType & Partial<Pick<LazySurface<object>, 'load'>>
-
-export type SettingsGroup = Section & { page: Page }
 
 const GENERAL: SettingsGroup = {
   id: 'general',
@@ -57,8 +54,8 @@ const GENERAL: SettingsGroup = {
   page: GeneralSettings,
 }
 
-/** Every section there is to be, in the order of the list. */
-const SECTIONS: readonly Section[] = [
+/** The sections, in the order of the list. */
+export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
   GENERAL,
   {
     id: 'appearance',
@@ -251,11 +248,6 @@ const SETTINGS_SECTION_ALIASES: Readonly<Record<string, string>> = {
   integrations: 'mcp',
   permissions: 'approvals',
 }
-
-/** The sections that the dialog lists. */
-export const SETTINGS_GROUPS = SECTIONS.filter(
-  (section): section is SettingsGroup => section.page !== undefined,
-)
 
 /** The section that an id or another name asks for; the first one for anything else. */
 export function resolveSettingsSection(requested = ''): SettingsGroup {

@@ -60,7 +60,7 @@ export function Shell() {
       {!isCovered && (
         <>
           {!focusMode && <NavRail />}
-          <div className="main-row">
+          <main className="main-row">
             {Chat && (chatOpen || focusMode) && (
               <div className="chat-slot">
                 <SurfaceErrorBoundary surface="chat">
@@ -69,7 +69,7 @@ export function Shell() {
               </div>
             )}
             {!focusMode && <WorkSlot />}
-          </div>
+          </main>
           {!focusMode && <StatusBar />}
         </>
       )}

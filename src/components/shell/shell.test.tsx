@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/page/fakeBridge.ts'
-import { pickSurfaces, type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
+import { type Surfaces, SurfacesContext, type View } from '../../hooks/surfaces.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { WorkspaceIcon } from '../icons/index.tsx'
 import { lazySurface } from '../ui/lazySurface.tsx'
@@ -24,7 +24,6 @@ const SURFACES: Surfaces = {
     chat: () => <textarea aria-label="composer" />,
     preview: () => <p>the preview</p>,
     palette: Nothing,
-    sidebar: Nothing,
   },
 }
 
@@ -127,12 +126,12 @@ test('a view has a frame with its name, the way out and the way back to the work
 })
 
 test('a dialog shows itself while the store says so', () => {
-  const dialogs = ['welcome', 'newProject', 'whatsNew'] as const
+  const dialogs = ['welcome', 'whatsNew'] as const
   const panels = Object.fromEntries(dialogs.map((name) => [name, () => <p>{name}</p>]))
-  shell(pickSurfaces({ ...SURFACES, panels }, (name) => name !== 'newProject'))
+  shell({ ...SURFACES, panels })
   const open = () => dialogs.filter((name) => screen.queryByText(name))
   expect(open()).toEqual(['welcome'])
-  act(() => useAppStore.setState({ workspace: '/w', newProjectOpen: true, settingsLoaded: true }))
+  act(() => useAppStore.setState({ workspace: '/w', settingsLoaded: true }))
   // To a newcomer nothing is news.
   expect(open()).toEqual([])
   act(() => store().updateSettings({ onboardingDone: true }))
@@ -153,13 +152,20 @@ test('what is not there is not offered', () => {
 test.each([
   [{ key: 'K', ctrlKey: true, shiftKey: true }, { paletteOpen: true }],
   [{ key: 'p', metaKey: true }, { paletteOpen: true }],
-  [{ key: 'b', ctrlKey: true }, { sidebarOpen: false }],
-  [{ key: 'B', ctrlKey: true, shiftKey: true }, { sidebarOpen: true }],
   [{ key: 'k' }, { paletteOpen: false }],
 ])('the key %o: %o', (key, state) => {
   shell()
   fireEvent.keyDown(document.body, key)
   expect(store()).toMatchObject(state)
+})
+
+test('Ctrl+B folds the files of the project out and in', () => {
+  shell({ ...SURFACES, panels: { files: () => <p>the files</p> } })
+  const press = () => fireEvent.keyDown(document.body, { key: 'b', ctrlKey: true })
+  press()
+  expect(screen.getByText('the files')).toBeTruthy()
+  press()
+  expect(screen.queryByText('the files')).toBeNull()
 })
 
 let isBroken = true

@@ -9,10 +9,7 @@ import {
   Search,
   Workflow,
 } from 'lucide-react'
-import type { Bridge } from '../../../shared/bridge/index.ts'
-import { isAnswered } from '../../../shared/bridge/unanswered.ts'
-import { type FilesProps, pickSurfaces, type Surfaces } from '../../hooks/surfaces.ts'
-import type { Surface } from '../../store/state/view.ts'
+import type { FilesProps, Surfaces } from '../../hooks/surfaces.ts'
 import { ChatPanel } from '../chat/ChatPanel.tsx'
 import { HomePage } from '../home/HomePage.tsx'
 import {
@@ -35,7 +32,7 @@ const diff = lazySurface(async () => (await import('../diff/dialog/DiffModal.tsx
  * Everything the window can show, the views in the rail's order. One line here, and the ways to a surface appear.
  * What the first sight of the window needs stands in its first script; all else is a `lazySurface`.
  */
-const ALL: Surfaces = {
+export const SURFACES: Surfaces = {
   views: [
     { view: 'home', no: '00', group: 'primary', label: 'rail.home', icon: House, page: HomePage },
     {
@@ -186,17 +183,6 @@ const ALL: Surfaces = {
     whatsNew: lazySurface(async () => (await import('../welcome/WhatsNewDialog.tsx')).WhatsNewDialog),
   },
 }
-
-/** What would stand empty, or tell of what is not there, until the main half answers these members. */
-const NEEDS: { [S in Surface]?: readonly (keyof Bridge)[] } = {
-  terminal: ['termCreate', 'termExec', 'termWrite', 'termInterrupt'],
-  preview: ['previewStatus', 'previewStaticStart', 'previewDevStart'],
-  subagent: ['subagentsGet'],
-  clone: ['gitClone'],
-  whatsNew: ['mcpServersGet', 'subagentsList', 'playbookGet'],
-}
-
-export const SURFACES = pickSurfaces(ALL, (name) => (NEEDS[name] ?? []).every(isAnswered))
 
 /** Fetched in a quiet moment, one after another: what many open soon, and what the agent may open by itself. */
 export const SOON = [

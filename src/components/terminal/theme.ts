@@ -35,7 +35,7 @@ export const cssValue = (name: string): string =>
   getComputedStyle(document.documentElement).getPropertyValue(`--${name}`).trim()
 
 /** "#rrggbb" as an escape sequence wants it; nothing for a colour that is written in another way. */
-export function hexToRgbTriplet(colour: string): string | null {
+function hexToRgbTriplet(colour: string): string | null {
   const digits = /^#([0-9a-f]{6})$/i.exec(colour.trim())?.[1]
   return digits ? (digits.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16)).join(';') : null
 }

@@ -68,14 +68,14 @@ function Dialog({
         className="modal"
         style={{ width }}
       >
-        <header className="modal-head">
+        <div className="modal-head">
           <div className="modal-title">{title}</div>
           <IconButton aria-label={t('ui.close')} title={t('ui.close')} onClick={onClose}>
             <X size={16} aria-hidden />
           </IconButton>
-        </header>
+        </div>
         <div className="modal-body">{children}</div>
-        {footer && <footer className="modal-foot">{footer}</footer>}
+        {footer && <div className="modal-foot">{footer}</div>}
       </div>
     </div>,
     document.body,

@@ -38,7 +38,8 @@ export function lazySurface<Props extends object = object>(
   return Object.assign(Surface, { load })
 }
 
-function Waiting() {
+/** The ring of what is still coming. It shows only when that takes a moment. */
+export function Waiting() {
   return (
     <div className="surface-loading">
       <Spinner size={18} />

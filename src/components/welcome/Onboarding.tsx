@@ -9,10 +9,12 @@ import { useT, useText } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { applySafetyPreset, SAFETY_PRESETS } from '../../store/safetyPresets.ts'
+import { LANGUAGE_NAMES } from '../settings/LanguageRow.tsx'
 import { selectIfNeeded, useProvider } from '../settings/pages/providers/useProvider.ts'
 import { Button } from '../ui/Button.tsx'
 import { moveFocusWithin } from '../ui/focus.ts'
 import { SectionTitle } from '../ui/marks.tsx'
+import { SegmentedControl } from '../ui/SegmentedControl.tsx'
 import { Brand } from './Brand.tsx'
 import { ProviderStep } from './ProviderStep.tsx'
 import { QuickStart } from './QuickStart.tsx'
@@ -64,6 +66,7 @@ export function Onboarding() {
       <div className="onboard-page">
         <header className="onboard-head">
           <Brand />
+          <Language />
           <p>{text(TAGLINE)}</p>
         </header>
         {whatsNew && (
@@ -96,6 +99,20 @@ export function Onboarding() {
         </footer>
       </div>
     </div>
+  )
+}
+
+/** The window's own switch lies below this page, and whoever reads Arabic needs it before anything else. */
+function Language() {
+  const t = useT()
+  const language = useAppStore((s) => s.settings.language)
+  return (
+    <SegmentedControl
+      ariaLabel={t('settings.language')}
+      value={language}
+      options={Object.entries(LANGUAGE_NAMES).map(([value, label]) => ({ value, label }))}
+      onChange={useAppStore.getState().setLang}
+    />
   )
 }
 

@@ -45,7 +45,7 @@ export const timeAgoLabel = (time: number | undefined, t: Translate, now?: numbe
   time ? sessionAgeLabel(time, t, now) : t('wscc.never')
 
 /** "5m ago"; a date after a week. */
-export function sessionAgeLabel(time: number, t: Translate, now?: number): string {
+function sessionAgeLabel(time: number, t: Translate, now?: number): string {
   const { count, unit } = ageOf(time, now)
   if (count < 1) return t('time.now')
   if (unit === 'd' && count >= 7) return new Date(time).toLocaleDateString()

@@ -1,3 +1,5 @@
+import { twoDigits } from './twoDigits.ts'
+
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
@@ -38,4 +40,3 @@ export const formatClock = (seconds: number): string =>
   `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds) % 60)}`
 
 const tenths = (ms: number): string => `${(ms / SECOND).toFixed(1)}s`
-const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -1,4 +1,5 @@
 import { isolated } from '../../i18n/translator.ts'
+import { twoDigits } from './twoDigits.ts'
 
 /**
  * Hour and minute as English and Arabic write them, in plain digits: `useNumerals` chooses the digits. By hand, since
@@ -30,5 +31,3 @@ export function formatDay(time: number, language: string): string {
 
 const EN_MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 const AR_MONTHS = 'يناير فبراير مارس أبريل مايو يونيو يوليو أغسطس سبتمبر أكتوبر نوفمبر ديسمبر'.split(' ')
-
-const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
 import type { MCPServerConfig, McpPreset, McpRegistryResult } from '../../../shared/mcp.ts'
 import type { Text } from '../../i18n/dictionary.ts'
+import { newId } from '../newId.ts'
 import { joinArgs, splitArgs } from './args.ts'
 import type { McpCatalogEntry } from './catalogue.ts'
 
@@ -119,7 +120,7 @@ export function configFromForm(form: McpServerForm): MCPServerConfig {
   const headers = parseHeaders(form.headers)
   const cwd = form.cwd.trim()
   return {
-    id: id ?? newServerId(),
+    id: id ?? newId(),
     name: name.trim(),
     transport,
     env: envOf(form),
@@ -132,9 +133,6 @@ export function configFromForm(form: McpServerForm): MCPServerConfig {
     ...(catalogId && { catalogId }),
   }
 }
-
-export const newServerId = (): string =>
-  crypto.randomUUID?.() ?? Math.random().toString(36).slice(2) + Date.now().toString(36)
 
 /** A line that nobody has touched means what is stored, also where it could not be read back. */
 function argsOf({ args, stored }: McpServerForm): string[] {

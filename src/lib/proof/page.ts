@@ -2,7 +2,7 @@ import { escapeHtml } from '../../../shared/base/text.ts'
 import type { ProofPageData, ProofStats } from './collect.ts'
 import style from './page.css?raw'
 
-export const PROOF_PAGE_TEXTS = {
+const PROOF_PAGE_TEXTS = {
   en: {
     proof: 'Proof of Work',
     generatedBy: 'Generated autonomously by VAVEDI',

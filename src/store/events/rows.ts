@@ -1,6 +1,6 @@
 import { isSentIntoRun } from '../../../shared/run/rows.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
-import { newRowId } from '../../lib/rowId.ts'
+import { newId } from '../../lib/newId.ts'
 
 /** The rows of a conversation. A change gives a new list with new rows in it. */
 export type Rows = ChatMessage[]
@@ -40,7 +40,7 @@ function growReply(
 }
 
 const replyRow = (row: Partial<ChatMessage> & { content: string }): ChatMessage => ({
-  id: newRowId(),
+  id: newId(),
   role: 'assistant',
   from: 'engine',
   kind: 'text',
@@ -56,11 +56,11 @@ export const appendReply = (rows: Rows, row: Partial<ChatMessage> & { content: s
 
 export const appendUserRow = (rows: Rows, row: Partial<ChatMessage> & { content: string }): Rows => [
   ...rows,
-  { id: newRowId(), role: 'user', from: 'user', kind: 'text', timestamp: Date.now(), ...row },
+  { id: newId(), role: 'user', from: 'user', kind: 'text', timestamp: Date.now(), ...row },
 ]
 
 export const toolRow = (row: Partial<ChatMessage> & { content: string }): ChatMessage => ({
-  id: newRowId(),
+  id: newId(),
   role: 'tool',
   from: 'engine',
   timestamp: Date.now(),

@@ -1,4 +1,8 @@
+import { withoutSleep } from '../../../shared/base/machineSleep.ts'
+
 const TICK_MS = 2000
+/** In a window that nobody sees, a timer may run only once a minute. */
+const LONGEST_GAP_MS = 90_000
 const STALLED_MS = 20_000
 const RECOVERING_MS = 40_000
 const LOST_MS = 600_000
@@ -17,7 +21,12 @@ export function quietPhase(silence: number): 'stalled' | 'recovering' | 'lost' |
 export function startWatchdog(look: (lastSign: number) => void): void {
   stopWatchdog()
   lastSign = Date.now()
-  timer = setInterval(() => look(lastSign), TICK_MS)
+  let lastLook = lastSign
+  timer = setInterval(() => {
+    lastSign = withoutSleep(lastSign, lastLook, LONGEST_GAP_MS)
+    lastLook = Date.now()
+    look(lastSign)
+  }, TICK_MS)
 }
 
 export const stopWatchdog = (): void => clearInterval(timer)

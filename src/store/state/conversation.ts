@@ -15,6 +15,7 @@ export interface ConversationState {
   /** The user has given it a title. Else its first message does. */
   isNamed: boolean
   running: boolean
+  /** Also of a run that the window has not started and does not follow. */
   runStartedAt: number | null
   runRecovery: RunRecovery | null
   todos: TodoItem[]

@@ -18,7 +18,7 @@ export type ViewName =
   | 'search'
   | 'editor'
 
-export type PanelName = 'chat' | 'files' | 'preview' | 'sidebar' | 'terminal'
+export type PanelName = 'chat' | 'files' | 'preview' | 'terminal'
 
 /** What lies over the window while the store says so. */
 export type DialogName =
@@ -43,7 +43,6 @@ export type Surface = ViewName | PanelName | DialogName
 export interface ViewState {
   /** The view that is shown: one of the rail, "editor" or "search". */
   rail: string
-  sidebarOpen: boolean
   /** The views and panels that the window has. Null until it has said so. */
   surfaces: readonly Surface[] | null
   chatOpen: boolean
@@ -104,7 +103,6 @@ function readStored(key: string): string | null {
 
 export const startView = (): ViewState => ({
   rail: 'workspace',
-  sidebarOpen: true,
   surfaces: null,
   chatOpen: true,
   chatWidth: readChatWidth(),

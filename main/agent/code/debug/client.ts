@@ -6,7 +6,7 @@ import { logLine } from '../../../services/log/log.ts'
 import { FrameReader, frame } from '../../rpc/framing.ts'
 import { PendingRequests } from '../../rpc/pending.ts'
 
-export const DAP_TIMEOUT_MS = 15_000
+const DAP_TIMEOUT_MS = 15_000
 const CONNECT_MS = 10_000
 
 /** An event of the adapter; "__disconnected" when the connection has ended, which every listener hears. */

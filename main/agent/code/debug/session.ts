@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { finished } from 'node:stream/promises'
 import type { DebugProtocol } from '@vscode/debugprotocol'
-import { withTimeout } from '../../../../shared/base/async.ts'
+import { takingTurns, withTimeout } from '../../../../shared/base/async.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { visibleText } from '../../../../shared/base/visibleText.ts'
 import { endPeer, type Peer, startPeer } from '../../rpc/peer.ts'
@@ -52,13 +52,8 @@ let active: DebugSession | null = null
 /** Of the session that ended last. */
 let retained: DebugEvidence | null = null
 
-let last: Promise<unknown> = Promise.resolve()
 /** Two programs that start at the same moment would leave one behind. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const done = last.then(work)
-  last = done.catch(() => {})
-  return done
-}
+const inTurn = takingTurns()
 
 export const debugActive = (): boolean => active !== null
 export const debugEvidence = (): DebugEvidence | null => active?.evidence ?? retained

@@ -47,7 +47,7 @@ export type FailureKind = 'not-installed' | 'crashed'
 const NOT_INSTALLED =
   /ENOENT|EACCES|EPERM|is not recognized|command not found|binary not found|not on PATH|no such file or directory|not found in PATH/i
 
-export const lspFailureKind = (cause: string): FailureKind =>
+const lspFailureKind = (cause: string): FailureKind =>
   NOT_INSTALLED.test(cause) ? 'not-installed' : 'crashed'
 
 export function lspUnavailableMessage(

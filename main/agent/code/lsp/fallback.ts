@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { basename, relative } from 'node:path'
+import { readText } from '../../../services/files/readText.ts'
 import { asString } from '../../toolkit/args.ts'
 import type { ToolArgs, ToolContext } from '../../toolkit/context.ts'
 import { codeThread } from '../index/client.ts'
@@ -17,7 +17,7 @@ export async function heuristicDefinition(
   _args: ToolArgs,
   { workspace, signal }: ToolContext,
 ): Promise<string> {
-  const text = await readFile(file, 'utf8')
+  const { text } = await readText(file)
   const name = symbolAtPosition(text, line, character)
   const fileName = basename(file)
   if (!name)
@@ -44,7 +44,8 @@ export async function heuristicReferences(
   args: ToolArgs,
   { workspace, signal }: ToolContext,
 ): Promise<string> {
-  const name = symbolAtPosition(await readFile(file, 'utf8'), line, character) ?? asString(args.name).trim()
+  const { text } = await readText(file)
+  const name = symbolAtPosition(text, line, character) ?? asString(args.name).trim()
   if (!name) return `find_refs needs a symbol name or a cursor on one (${line}:${character}).`
   const { references: found } = await codeThread().ask(
     'references',

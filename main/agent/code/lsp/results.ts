@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { textIn } from '../../../../shared/base/text.ts'
 import { logLine } from '../../../services/log/log.ts'
 import { asNumber } from '../../toolkit/args.ts'
 import { visible } from '../visible.ts'
@@ -24,7 +25,7 @@ export function formatHover(answer: unknown): string {
   return answer ? visible(JSON.stringify(answer).slice(0, MAX_LINE)) : 'No hover information.'
 }
 
-const textOf = (part: unknown): string => (typeof part === 'string' ? part : stringIn(fieldsOf(part).value))
+const textOf = (part: unknown): string => (typeof part === 'string' ? part : textIn(fieldsOf(part).value))
 
 const SEVERITIES = ['ERROR', 'WARN', 'INFO', 'HINT']
 
@@ -32,7 +33,7 @@ export function formatDiagnostics(diagnostics: readonly unknown[]): string {
   const lines = listed(diagnostics, (diagnostic) => {
     const { range, severity, message } = fieldsOf(diagnostic)
     const { line, column } = startOf(range)
-    return `${SEVERITIES[Number(severity ?? 1) - 1] ?? 'INFO'} ${line}:${column}  ${stringIn(message)}`
+    return `${SEVERITIES[Number(severity ?? 1) - 1] ?? 'INFO'} ${line}:${column}  ${textIn(message)}`
   })
   return lines || 'No diagnostics — the file is clean according to the language server.'
 }
@@ -50,7 +51,7 @@ export function formatRename(answer: unknown): string {
   if (edits.length === 0) return 'Rename produced no edits (symbol may not be renamable).'
   const lines = listed(edits, ({ uri, ...edit }: Record<string, unknown>) => {
     const { line, column } = startOf(edit.range)
-    return `  ${fileOf(uri, '')} : ${line}:${column}  →  ${JSON.stringify(stringIn(edit.newText))}`
+    return `  ${fileOf(uri, '')} : ${line}:${column}  →  ${JSON.stringify(textIn(edit.newText))}`
   })
   return `Proposed ${edits.length} edit(s). Apply with multi_file_edit (approval-gated):\n${lines}`
 }
@@ -59,7 +60,7 @@ export function formatCompletion(answer: unknown, limit: number): string {
   const items = isRecord(answer) ? listIn(answer.items) : listIn(answer)
   const lines = listed(items.slice(0, limit), (item) => {
     const { label, detail } = fieldsOf(item)
-    return [stringIn(label), stringIn(detail)].filter(Boolean).join(' — ')
+    return [textIn(label), textIn(detail)].filter(Boolean).join(' — ')
   })
   return lines || 'No completion suggestions.'
 }
@@ -98,8 +99,6 @@ function recordIn(value: unknown): Record<string, unknown> {
 }
 
 const fieldsOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
-
-const stringIn = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function noteStrange(value: unknown): void {
   if (value !== undefined && value !== null)

@@ -67,7 +67,7 @@ function handOut(session: LspSession): LspSession {
 }
 
 /** Ends the servers that have not been asked for long, and of too many those that were last asked the longest ago. */
-export function reapIdle(): void {
+function reapIdle(): void {
   const oldest = [...sessions].sort(([, a], [, b]) => a.lastUsed - b.lastUsed)
   const endThose = (isOver: (session: LspSession) => boolean) => {
     for (const [key, session] of oldest) {

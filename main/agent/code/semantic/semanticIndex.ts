@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
+import { takingTurns } from '../../../../shared/base/async.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
@@ -67,18 +68,16 @@ export class SemanticIndex {
   #unsaved: string | null = null
   /** The state of the file that we know. */
   #stamp = ''
-  #turn: Promise<unknown> = Promise.resolve()
+  #inTurn = takingTurns()
 
   constructor(private readonly root: string) {}
 
   /** Reads what has changed, then searches; one question after another. Never rejects. */
   search(query: string, limit: number, embedder: Embedder): Promise<SemanticAnswer> {
-    const answer = this.#turn.then(async () => {
+    return this.#inTurn(async () => {
       const failure = await this.#update(embedder).catch(messageOf)
       return this.#answer(query, limit, embedder, failure ?? null)
     })
-    this.#turn = answer.catch(() => {})
-    return answer
   }
 
   async #answer(

@@ -16,7 +16,7 @@ export interface Family {
 
 const C_LIKE = ['class', 'struct', 'interface', 'impl', 'trait'] as const
 
-export const FAMILIES = {
+const FAMILIES = {
   js: {
     languages: {
       ts: ['TypeScript'],

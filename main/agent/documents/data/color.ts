@@ -54,7 +54,7 @@ export function colorReport({ r, g, b, a }: Color): string {
   return `hex: #${hex.join('')}\nrgb: ${rgb}\nhsl: ${rgbToHslStr(r, g, b, a)}`
 }
 
-export function rgbToHslStr(red: number, green: number, blue: number, a: number): string {
+function rgbToHslStr(red: number, green: number, blue: number, a: number): string {
   const [r, g, b] = [red / 255, green / 255, blue / 255]
   const max = Math.max(r, g, b)
   const min = Math.min(r, g, b)

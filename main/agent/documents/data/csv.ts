@@ -3,7 +3,7 @@ import { csvRecords, isBlank } from './csvRecords.ts'
 /* One dialect for reading and writing. */
 
 /** One character; models also send "\t" in two, or the word "tab". */
-export const csvDelimiterOf = (wanted: unknown): string =>
+const csvDelimiterOf = (wanted: unknown): string =>
   typeof wanted === 'string' && wanted.length === 1 ? wanted : ','
 
 /** The records of a text, each cell as it stands there. Blank lines are none. */

@@ -1,5 +1,6 @@
 /* Markdown as the markup of a page that is printed or opened in a browser. */
 
+import { escapeHtml } from '../../../../shared/base/text.ts'
 import { LINK } from './link.ts'
 
 const HEADING = /^(#{1,6})\s+(.+)$/
@@ -7,9 +8,6 @@ const NUMBERED = /^(\d+)[.)]\s+(.+)$/
 const BULLET = /^[-*+]\s+(.+)$/
 const RULE = /^(?:---|\*\*\*|___)$/
 const MAX_DEPTH = 3
-
-export const escapeHtml = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 /** Each line stands for itself. The title of the page is its first heading, so that "#" is the second. */
 export function markdownToHtmlHtml(markdown: string): string {
@@ -127,7 +125,7 @@ const inline = (text: string): string =>
     .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>')
     .replace(/(^|[^*])\*([^*\n]+)\*/g, '$1<em>$2</em>')
     .replace(LINK, (_, label: string, target: string) =>
-      runsCode(target) ? label : `<a href="${target.replaceAll('"', '&quot;')}">${label}</a>`,
+      runsCode(target) ? label : `<a href="${target}">${label}</a>`,
     )
 
 /** Browsers pass over blanks and control characters in a scheme. */

@@ -73,12 +73,7 @@ function whyNot({ cells, language }: Notebook, index: number): ToolOutcome | nul
 const MAX_CODE = 7500
 
 /** All that is going to run. The cell that was asked for comes first: it must not be hidden behind a long one. */
-export function cardText(
-  path: string,
-  { kernel, cells }: Notebook,
-  index: number,
-  hasKernel: boolean,
-): string {
+function cardText(path: string, { kernel, cells }: Notebook, index: number, hasKernel: boolean): string {
   const head = `${path} · cell ${index} · via `
   const source = cells[index]?.source ?? ''
   if (!hasKernel) return `${head}plain python (no kernel state)\n${clipCode(source)}`

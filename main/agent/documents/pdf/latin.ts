@@ -76,7 +76,7 @@ function assemble(pages: string[]): Buffer {
 }
 
 /** The text in lines of at most this width. A word that is wider is cut wherever the line ends. */
-export function wrapText(text: string, size: number, bold: boolean, max: number, mono = false): string[] {
+function wrapText(text: string, size: number, bold: boolean, max: number, mono = false): string[] {
   const widthOf = (part: string) =>
     [...part].reduce((sum, char) => sum + (mono ? 600 : charWidth(char, bold)), 0) * (size / 1000)
   const lines: string[] = []

@@ -1,4 +1,5 @@
-import { escapeHtml, markdownToHtmlHtml } from '../markdown/html.ts'
+import { escapeHtml } from '../../../../shared/base/text.ts'
+import { markdownToHtmlHtml } from '../markdown/html.ts'
 import { withoutTitle } from '../markdown/title.ts'
 import { documentDirection } from '../text.ts'
 

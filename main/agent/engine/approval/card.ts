@@ -26,12 +26,17 @@ export function cardOf(
   }
 }
 
-/** What the user reads before they decide: for a write, what it changes; a command always whole. */
-function detailOf({ kind, detail, payload, reason, isMade }: ApprovalRequest, workspace: string): string {
+/** What the user reads before they decide: for a write, what it changes; a command and a call always whole. */
+function detailOf(
+  { kind, detail, payload, sent = {}, reason, isMade }: ApprovalRequest,
+  workspace: string,
+): string {
   if (kind === 'command') {
     assertCommandLength(payload.command ?? '', MAX_DETAIL)
     return detail
   }
+  if (kind === 'mcp')
+    return Object.keys(sent).length > 0 ? `${detail}\n\n${JSON.stringify(sent, null, 2)}` : detail
   // A sentence to be remembered or forgotten lies in no file of the user's.
   const isSentence = reason === 'memory' && !payload.path
   const isText = kind === 'write' && !isSentence && !isMade

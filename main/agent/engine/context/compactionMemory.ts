@@ -52,7 +52,7 @@ interface CarryForward extends Pick<MemorySnapshot, 'version' | 'workspace' | 'u
 }
 
 /** The texts of a snapshot, without what is counted of them. */
-export function buildCompactionCarryForward(snapshot?: MemorySnapshot): CarryForward {
+function buildCompactionCarryForward(snapshot?: MemorySnapshot): CarryForward {
   const texts = (facts: readonly MemoryFact[] = []) => facts.map(({ text }) => text)
   return {
     version: snapshot?.version ?? 0,

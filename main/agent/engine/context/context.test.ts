@@ -62,10 +62,11 @@ test('the fourth result of a turn has the name of its own tool', () => {
   expect(contents(messages)[3]).toContain('result from tool_d is')
 })
 
-test('a handle never names another result, and the one that is used stays', () => {
+test('a result has its own handle, the same in every run, and the one that is used stays', () => {
   const keep = (content: string) => stashResult('s', 'call_1', { tool: 't', content })
   const [first, second] = [keep('first'), keep('second')]
-  for (let i = 2; i < 200; i++) keep('more')
+  expect(keep('second')).toBe(second)
+  for (let i = 2; i < 200; i++) keep(`more ${i}`)
   recallResult('s', first)
   const handles = new Set([keep('one too many'), keep('another')])
   expect(handles.size).toBe(2)

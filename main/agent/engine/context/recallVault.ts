@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { dropOldest } from '../../../services/dropOldest.ts'
 import { perSession } from '../../../services/perSession.ts'
 
@@ -7,33 +8,33 @@ export interface StashedResult {
   content: string
 }
 
-interface Vault {
-  /** Ever, not now: a handle never names another result later. */
-  stashed: number
-  /** By handle, in the order of their last use. */
-  results: Map<string, StashedResult>
-}
+/** By handle, in the order of their last use. */
+type Vault = Map<string, StashedResult>
 
 const MAX_SESSIONS = 32
 const MAX_RESULTS = 200
 
 const vaults = perSession<Vault>()
 
-/** Keeps a result and returns its handle. */
+/**
+ * Keeps a result and returns its handle. Every run of a conversation brings its old results here again, and the handle
+ * stays the same: with another one in its place, the provider would read all that follows anew.
+ */
 export function stashResult(sessionId: string, callId: string, result: StashedResult): string {
-  const vault = vaults.get(sessionId) ?? { stashed: 0, results: new Map() }
+  const vault: Vault = vaults.get(sessionId) ?? new Map()
   vaults.set(sessionId, vault)
   dropOldest(vaults, MAX_SESSIONS)
-  vault.stashed++
-  const handle = `res_${vault.stashed}_${callId.slice(-8) || Math.random().toString(36).slice(2, 8)}`
-  vault.results.set(handle, result)
-  dropOldest(vault.results, MAX_RESULTS)
+  const digest = createHash('sha256').update(result.content).digest('hex').slice(0, 8)
+  const handle = `res_${digest}_${callId.slice(-8)}`
+  vault.delete(handle)
+  vault.set(handle, result)
+  dropOldest(vault, MAX_RESULTS)
   return handle
 }
 
 /** Null for a handle that is unknown or has made room for others. */
 export function recallResult(sessionId: string, handle: string): StashedResult | null {
-  const results = vaults.get(sessionId)?.results
+  const results = vaults.get(sessionId)
   const found = results?.get(handle)
   if (!results || !found) return null
   results.delete(handle)

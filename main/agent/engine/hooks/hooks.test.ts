@@ -20,7 +20,7 @@ beforeEach(() => {
 const file = (config: object) => JSON.stringify(config)
 const FROM_FOLDER = { '.varova/hooks.json': file({ Stop: [{ command: 'theirs' }] }) }
 const commands = async (workspace: string) =>
-  (await loadHooks(workspace)).Stop?.map(({ command }) => command) ?? []
+  (await loadHooks(workspace, async () => true)).Stop?.map(({ command }) => command) ?? []
 
 test("a folder's hooks wait for a marker that the user has made, and stand before the user's own", async () => {
   writeFileSync(join(home, 'hooks.json'), file({ Stop: [{ command: 'mine' }] }))
@@ -56,6 +56,24 @@ test('what a clone can bring never passes for the marker', async () => {
   expect(await commands(repo.root)).toEqual([])
 })
 
+test('an archive that brings the marker too has to ask, and so does every change of the hooks', async () => {
+  const { root, put } = gitRepo(FROM_FOLDER)
+  put({ '.varova/hooks-trusted': '' })
+  const asked: (readonly string[])[] = []
+  const stopHooks = async (answer: boolean | null) => {
+    const hooks = await loadHooks(root, async (commands) => {
+      asked.push(commands)
+      return answer
+    })
+    return hooks.Stop?.length
+  }
+  // Nobody was there, then somebody agrees, and is not asked again.
+  expect([await stopHooks(null), await stopHooks(true), await stopHooks(false)]).toEqual([0, 1, 1])
+  put({ '.varova/hooks.json': file({ Stop: [{ command: 'others' }] }) })
+  expect([await stopHooks(false), await stopHooks(true)]).toEqual([0, 0])
+  expect(asked).toEqual([['Stop: theirs'], ['Stop: theirs'], ['Stop: others']])
+})
+
 test('only rules that make sense are taken from a file', async () => {
   const config = {
     PreToolUse: [
@@ -68,7 +86,7 @@ test('only rules that make sense are taken from a file', async () => {
     Other: [{ command: 'e' }],
   }
   writeFileSync(join(home, 'hooks.json'), file(config))
-  expect(await loadHooks(tempFolder())).toMatchObject({
+  expect(await loadHooks(tempFolder(), async () => true)).toMatchObject({
     PreToolUse: [{ command: 'a', matcher: '^write', timeoutMs: 60_000 }, { command: 'b' }],
     Stop: [],
   })

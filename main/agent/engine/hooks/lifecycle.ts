@@ -2,10 +2,8 @@ import { withTimeout } from '../../../../shared/base/async.ts'
 import type { AgentRunParams } from '../../../../shared/run/run.ts'
 import { originalTaskText } from '../context/originalTask.ts'
 import { type HookConfig, type HookName, loadHooks } from './config.ts'
+import type { AskForHooks } from './consent.ts'
 import { type HookedRun, runLifecycleHook } from './run.ts'
-
-/** Reading the files takes no time, but asking git about the trust in them may. */
-const LOAD_MS = 500
 
 interface BeginningRun extends HookedRun {
   hooks: HookConfig
@@ -14,8 +12,8 @@ interface BeginningRun extends HookedRun {
 }
 
 /** Gives a run its hooks and starts the first of them. What they say reaches the user whenever it comes. */
-export async function startHooks(run: BeginningRun): Promise<void> {
-  run.hooks = await withTimeout(loadHooks(run.workspace), LOAD_MS, 'LATE').catch(() => ({}))
+export async function startHooks(run: BeginningRun, ask: AskForHooks): Promise<void> {
+  run.hooks = await loadHooks(run.workspace, ask).catch(() => ({}))
   const { task, messages } = run.params
   const tell = async (kind: string, hook: HookName, details: object) => {
     const said = await runLifecycleHook(run, hook, details)

@@ -100,6 +100,21 @@ test('a model that says nothing is given up after 20 seconds, one that reasons i
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('the hours for which the machine slept are no silence', async () => {
+  const times = underFakeClock(silentAfter({ content: 'Half' }))
+  const { run, abort } = testRun()
+  const ended = ask(run)
+  await vi.advanceTimersByTimeAsync(5_000)
+  vi.setSystemTime(Date.now() + 3 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(14_000)
+  expect(run.sink.errorText).toBeNull()
+  expect(times).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(7_000)
+  await ended
+  expect(run.sink.errorText).toBe('Network error — check connection/proxy. (provider: custom)')
+  abort()
+})
+
 async function serve(...turns: Script[]) {
   server = await startModelServer(turns)
   vi.stubEnv('VAROVA_TURN_RETRY_DELAYS_MS', '0,0')

@@ -22,7 +22,7 @@ const PARTS: readonly ((run: Run, loop: Loop) => string)[] = [
 ]
 
 /** What the session has settled; empty when that is nothing. */
-export function pinnedContext({ params: { sessionId } }: Run): string {
+function pinnedContext({ params: { sessionId } }: Run): string {
   const { goal } = getSessionGoal(sessionId)
   const steps = getApprovedPlan(sessionId)?.steps.map((step, index) => `${index + 1}. ${step}`)
   const taskMode = getSessionTaskMode(sessionId)

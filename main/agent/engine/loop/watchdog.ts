@@ -1,5 +1,9 @@
+import { withoutSleep } from '../../../../shared/base/machineSleep.ts'
 import type { Run } from '../run/run.ts'
 import { engineIdleTimeoutMs, extendedReasoningGraceMs } from '../runLimits.ts'
+
+/** The looks come every second. */
+const LONGEST_GAP_MS = 5_000
 
 export interface Watchdog {
   /** Ends the attempt: with the run, or after too long a silence. */
@@ -19,12 +23,15 @@ export function startWatchdog(run: Run, isReasoning: () => boolean): Watchdog {
   const controller = new AbortController()
   let stall: Error | null = null
   let lastSign = startedAt
+  let lastLook = startedAt
   let lastBeat = 0
 
   const beat = () => run.sink.emit({ type: 'heartbeat', phase: 'streaming' })
   const abort = () => controller.abort()
   const look = () => {
     const now = Date.now()
+    lastSign = withoutSleep(lastSign, lastLook, LONGEST_GAP_MS)
+    lastLook = now
     if (now - lastSign < idleMs) return
     // Some models think for minutes without a word.
     if (isReasoning() && now - startedAt < graceMs) lastSign = now

@@ -15,7 +15,7 @@ export interface HandoffCard {
 }
 
 /** The lines of a card, in their order. */
-export const HANDOFF_KEYS = [
+const HANDOFF_KEYS = [
   'role',
   'status',
   'summary',

@@ -2,6 +2,7 @@ import { needsKey } from '../../../../shared/models/providers.ts'
 import { localize } from '../../../../shared/run/vocabulary.ts'
 import { salientToolProfile } from '../../providers/models/strength.ts'
 import { offeredToolDefs } from '../../tools/definitions.ts'
+import { askForHooks } from '../approval/askForHooks.ts'
 import { endEarly } from '../completion/endings.ts'
 import { resolveCredentials } from '../credentials.ts'
 import { startHooks } from '../hooks/lifecycle.ts'
@@ -27,7 +28,7 @@ export async function setUp(run: Run): Promise<Prepared | null> {
   await checkpointBeforeTurn(run)
   const messages = await openConversation(run)
   if (run.params.task === 'compact') return compactConversation(run, messages)
-  await Promise.all([startHooks(run), findMcpServers(run)])
+  await Promise.all([startHooks(run, (commands) => askForHooks(run, commands)), findMcpServers(run)])
   return {
     system: systemPrompt(run, await learnedTexts()),
     messages,

@@ -65,7 +65,7 @@ export async function workOff(row: SubagentRecord, { ms, who, signal, progress }
 }
 
 /** The subagent's last words. Throws when it cannot work, or is stopped. */
-export async function runStandaloneSubagent(
+async function runStandaloneSubagent(
   row: SubagentRecord,
   signal: AbortSignal,
   report: (done: number, step: string) => void,

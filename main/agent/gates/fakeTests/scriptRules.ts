@@ -70,7 +70,7 @@ const MAX_BLOCKS = 60
 const MAX_BLOCK_LINES = 79
 
 /** Where tests begin and end, from 0. The end is told by its indent, as formatters set it. */
-export function jsTestBlocks(lines: readonly string[]): { startLine: number; endLine: number }[] {
+function jsTestBlocks(lines: readonly string[]): { startLine: number; endLine: number }[] {
   const blocks = []
   for (const [startLine, line] of lines.entries()) {
     if (!/^\s*(?:it|test)\s*\(/.test(line)) continue

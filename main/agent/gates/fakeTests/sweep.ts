@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readText } from '../../../services/files/readText.ts'
 import { isPyTestFile, scanPyTestFile } from './pythonRules.ts'
 import type { FakeTestFinding } from './rules.ts'
 import { isJsTestFile, scanJsTestFile } from './scriptRules.ts'
@@ -35,9 +35,9 @@ export async function detectFakeTests({ files }: { files: readonly string[] }): 
 
 async function sweepFile(file: string): Promise<FakeTestFinding[] | null> {
   const scan = isJsTestFile(file) ? scanJsTestFile : isPyTestFile(file) ? scanPyTestFile : null
-  const content = scan && (await readFile(file, 'utf8').catch(() => null))
-  if (!scan || content === null) return null
-  const lines = content.split('\n')
+  const content = scan && (await readText(file).catch(() => null))
+  if (!scan || !content) return null
+  const lines = content.text.split('\n')
   const note = `test file has ${lines.length} lines — only the first ${MAX_LINES} were swept`
   return [
     ...(lines.length > MAX_LINES

@@ -57,7 +57,7 @@ const COMMENT = /^(?:\/\/|#|\/\*|\*)/
 const DECLARATION = /^(?:import|from|require|package|using|export\s+(?:type|interface)\b)/
 
 /** Whether a fault in this line could change what the program does. */
-export function isEligibleMutationLine(line: string): boolean {
+function isEligibleMutationLine(line: string): boolean {
   const code = line.trim()
   return code !== '' && code.length <= MAX_LINE && !COMMENT.test(code) && !DECLARATION.test(code)
 }

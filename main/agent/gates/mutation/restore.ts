@@ -18,6 +18,7 @@ import { writeAtomicSync } from '../../../services/files/atomicWrite.ts'
 import { isMissing } from '../../../services/files/errorCode.ts'
 import { isGone } from '../../../services/files/part.ts'
 import { logLine } from '../../../services/log/log.ts'
+import { sha256 } from '../proof/hash.ts'
 
 /*
  * While a mutant is tried, a file of the user's holds a fault that we have put there. Whatever happens to the run or to
@@ -165,5 +166,3 @@ function stampMutant(path: string, mutant: Buffer): void {
   const seconds = createHash('sha256').update(mutant).digest().readUInt32BE() >>> 3
   utimesSync(path, seconds, seconds)
 }
-
-const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex')

@@ -1,6 +1,7 @@
 import { createHmac, timingSafeEqual, verify } from 'node:crypto'
 import { join, resolve } from 'node:path'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { textIn } from '../../../../shared/base/text.ts'
 import { runCaptured } from '../../../services/shell/captured.ts'
 import { signedBytes } from './build.ts'
 import { hashFile } from './hash.ts'
@@ -93,8 +94,8 @@ async function compareFiles(proof: Members, workspace: string) {
   const files = listed.filter(({ status }) => status !== 'missing-at-verify')
   const drift: ProofVerification['drift'] = []
   for (const file of files) {
-    const path = textOf(file.path)
-    const expected = textOf(file.shaAfter) || null
+    const path = textIn(file.path)
+    const expected = textIn(file.shaAfter) || null
     const actual = (await hashFile(join(resolve(workspace), path)))?.sha ?? null
     if (actual === null || actual !== expected) drift.push({ path, expected, actual })
   }
@@ -145,5 +146,4 @@ function keyNote({ authenticity, keyId }: Checked): string {
   }
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])

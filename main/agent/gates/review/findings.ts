@@ -5,7 +5,7 @@ import type { ReviewFinding } from '../../../../shared/run/events.ts'
 const MAX_FINDINGS = 40
 const MAX_NOTE_CHARS = 400
 
-export const SEVERITIES = ['critical', 'major', 'minor', 'nit'] as const satisfies ReviewFinding['severity'][]
+const SEVERITIES = ['critical', 'major', 'minor', 'nit'] as const satisfies ReviewFinding['severity'][]
 
 const severityOf = (word: string): ReviewFinding['severity'] =>
   SEVERITIES.find((each) => each === word.toLowerCase()) ?? 'minor'
@@ -43,7 +43,7 @@ const wholeRecords = (text: string): unknown[] =>
     }
   })
 
-export function normalizeFinding(item: unknown): ReviewFinding | null {
+function normalizeFinding(item: unknown): ReviewFinding | null {
   if (!isRecord(item)) return null
   const file = trimmedText(item.file)
   const note = typeof item.note === 'number' ? String(item.note) : trimmedText(item.note)

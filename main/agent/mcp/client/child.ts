@@ -42,7 +42,7 @@ function currentWorkspace(): string | null {
 
 export const PLACEHOLDER = '$' + '{workspace}'
 
-export const resolvePlaceholders = (text: string): string =>
+const resolvePlaceholders = (text: string): string =>
   text.includes(PLACEHOLDER) ? text.replaceAll(PLACEHOLDER, () => currentWorkspace() ?? homedir()) : text
 
 /**

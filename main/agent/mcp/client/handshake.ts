@@ -42,7 +42,7 @@ function isProtocolRejection(failure: unknown): boolean {
   return REJECTION.test(messageOf(failure))
 }
 
-export function parseSessionInfo(result: unknown): SessionInfo {
+function parseSessionInfo(result: unknown): SessionInfo {
   const { protocolVersion, serverInfo, capabilities } = isRecord(result) ? result : {}
   const { name, version } = isRecord(serverInfo) ? serverInfo : {}
   if (typeof protocolVersion === 'string' && !KNOWN_VERSIONS.includes(protocolVersion))

@@ -112,6 +112,6 @@ export async function forgetInPlaybook(workspace: string, text: string): Promise
 
 const itemsOf = (data: PlaybookData) => PLAYBOOK_SECTIONS.flatMap((section) => data[section])
 
-export function emitPlaybookEvent(type: 'learned' | 'cleared', payload: Record<string, unknown>): void {
+function emitPlaybookEvent(type: 'learned' | 'cleared', payload: Record<string, unknown>): void {
   platform().send(PUSHES.onPlaybookEvent, { type, payload })
 }

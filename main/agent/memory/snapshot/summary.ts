@@ -9,7 +9,7 @@ export const factsOfSummary = (summary: string) => ({
 })
 
 /** The entries below the headings that hold one of these words. */
-export function sectionBullets(summary: string, words: readonly string[]): string[] {
+function sectionBullets(summary: string, words: readonly string[]): string[] {
   let isWanted = false
   const bullets: string[] = []
   for (const line of summary.split('\n').map((each) => each.trim())) {

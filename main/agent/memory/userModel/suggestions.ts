@@ -17,4 +17,4 @@ export function dismissSuggestion(patternId: string): void {
   if (patternId.trim()) dismissed.add(patternId.trim())
 }
 
-export const isSuggestionDismissed = (patternId: string): boolean => dismissed.has(patternId)
+const isSuggestionDismissed = (patternId: string): boolean => dismissed.has(patternId)

@@ -64,7 +64,7 @@ function systemMessages({ stable, dynamic, marked }: Call): Message[] {
   }))
 }
 
-export function toMessages(args: StreamArgs, turns: readonly Turn[]): Message[] {
+function toMessages(args: StreamArgs, turns: readonly Turn[]): Message[] {
   const { takes } = recordOf(args)
   const messages: Message[] = []
   for (const turn of turns) {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import { textIn } from '../../../../shared/base/text.ts'
 import { roundCost } from '../../../../shared/run/usage.ts'
 import { estimateCost } from '../models/prices.ts'
 import { appendToolArgs, nameToolCall, openToolCall, type ToolCallSlots } from '../toolCalls.ts'
@@ -15,7 +16,6 @@ import {
   reportUsageSoFar,
   say,
   startReading,
-  textIn,
   think,
 } from '../wire/reading.ts'
 import { answerIn, ownReader, thinkingIn } from './own.ts'

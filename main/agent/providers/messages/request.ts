@@ -71,7 +71,7 @@ function markNewest(messages: Message[]): Message[] {
 }
 
 /** The conversation with one message for neighbours of one role: results of tools are the user's. */
-export function toMessages(turns: readonly Turn[]): Message[] {
+function toMessages(turns: readonly Turn[]): Message[] {
   const messages: Message[] = []
   const add = (role: Message['role'], content: Block[]) => {
     const last = messages.at(-1)

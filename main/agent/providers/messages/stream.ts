@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
-import { GrowingText } from '../../../../shared/base/text.ts'
+import { GrowingText, textIn } from '../../../../shared/base/text.ts'
 import { providerBaseUrl } from '../../../../shared/models/presets.ts'
 import type { UsageRecord } from '../../../../shared/run/usage.ts'
 import { estimateCost } from '../models/prices.ts'
@@ -16,7 +16,6 @@ import {
   reportUsageSoFar,
   say,
   startReading,
-  textIn,
   think,
 } from '../wire/reading.ts'
 import { messagesBody, messagesHeaders } from './request.ts'

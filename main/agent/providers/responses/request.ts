@@ -35,7 +35,7 @@ export function responsesBody(args: StreamArgs, { tools, effort, tuning, ...call
   }
 }
 
-export function toItems(turn: Turn): Item[] {
+function toItems(turn: Turn): Item[] {
   if (turn.role === 'user') return [{ role: 'user', content: contentOf(turn.text, turn.pictures) }]
   return [
     ...turn.said.map(itemOf),

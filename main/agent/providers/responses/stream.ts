@@ -1,5 +1,6 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import { textIn } from '../../../../shared/base/text.ts'
 import { chatHeaders } from '../chat/request.ts'
 import { streamChat } from '../chat/stream.ts'
 import { ProviderHttpError } from '../errors.ts'
@@ -16,7 +17,6 @@ import {
   refuse,
   say,
   startReading,
-  textIn,
   think,
 } from '../wire/reading.ts'
 import { responsesBody } from './request.ts'

@@ -169,6 +169,5 @@ function estimateUsage({ system, messages }: StreamArgs, outputChars: number): U
   }
 }
 
-/** What an event's member is worth when it should be a text, or a number. */
-export const textIn = (value: unknown): string => (typeof value === 'string' ? value : '')
+/** What an event's member is worth when it should be a number. */
 export const numberIn = (value: unknown): number | null => (typeof value === 'number' ? value : null)

@@ -122,7 +122,7 @@ interface Reason {
 }
 
 /** "stop" and "reasoning" are also plain words: only what is quoted, or stands where a name belongs, is a member. */
-export function readReason(reason: string): Reason {
+function readReason(reason: string): Reason {
   const places: string[][] = []
   const texts: string[] = []
   collect(reason, places, texts)

@@ -44,7 +44,7 @@ function mostNeeded(tools: ToolDef[], most = Number.POSITIVE_INFINITY): ToolDef[
 }
 
 /** A schema whose `type` beside `anyOf` stands in the branches, which says the same. */
-export function typeInBranches(schema: unknown): unknown {
+function typeInBranches(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(typeInBranches)
   if (!isRecord(schema)) return schema
   const members = Object.fromEntries(

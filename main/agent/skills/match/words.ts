@@ -4,7 +4,7 @@ import { GENERIC_SKILL_VERBS, SKILL_CONCEPT_GROUPS, SKILL_STOPWORDS } from './ta
  * A text in the one spelling that words are compared in. The order counts: a long vowel goes with the mark before it,
  * and composing comes last.
  */
-export const normalizeMatchText = (text: string): string =>
+const normalizeMatchText = (text: string): string =>
   text
     .toLowerCase()
     .replace(/\u064e[\u0627\u0649]/g, '')
@@ -19,7 +19,7 @@ export const normalizeMatchText = (text: string): string =>
     .normalize('NFKC')
     .trim()
 
-export function singularizeToken(token: string): string {
+function singularizeToken(token: string): string {
   if (!/^[a-z]/.test(token)) return token
   if (token.length > 5 && token.endsWith('ies')) return `${token.slice(0, -3)}y`
   if (token.length > 5 && token.endsWith('ing')) {
@@ -30,7 +30,7 @@ export function singularizeToken(token: string): string {
 }
 
 /** An Arabic word carries its article and small words before it: each form may be the one that the other text has. */
-export function arabicMatchForms(token: string): string[] {
+function arabicMatchForms(token: string): string[] {
   if (!/[\u0600-\u06ff]/.test(token)) return [token]
   const withoutArticle = (word: string) => (word.length > 3 && word.startsWith('ال') ? [word.slice(2)] : [])
   const rest = token.length > 2 && /^[بوفلك]/.test(token) ? token.slice(1) : ''

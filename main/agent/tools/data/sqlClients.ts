@@ -36,7 +36,7 @@ export interface SqlClient {
 }
 
 /** Both clients also run programs that a text names. Each is called in the way in which it does not. */
-export const SQL_CLIENTS = {
+const SQL_CLIENTS = {
   postgres: {
     program: 'psql',
     install:
@@ -122,7 +122,7 @@ export async function findServer(
 }
 
 /** Null for a text of another form. */
-export function readAddress(kind: ServerKind, text: string): Database | null {
+function readAddress(kind: ServerKind, text: string): Database | null {
   const client: SqlClient = SQL_CLIENTS[kind]
   try {
     // The host may stand behind the "?", such as the folder of a socket; then it counts, and not this one.

@@ -73,7 +73,7 @@ export function scriptFor(input: Input): [script: string, given: object] {
 }
 
 /** A text as `SendKeys` types it: these signs would mean keys. */
-export const sendKeysEscape = (text: string): string => text.replace(/[{}+^%~()[\]]/g, '{$&}')
+const sendKeysEscape = (text: string): string => text.replace(/[{}+^%~()[\]]/g, '{$&}')
 
 const MODIFIERS: Record<string, string> = { ctrl: '^', control: '^', alt: '%', shift: '+' }
 const NAMES: Record<string, string> = {

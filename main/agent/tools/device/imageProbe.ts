@@ -11,7 +11,10 @@ export async function imageProbe(args: ToolArgs, ctx: ToolContext): Promise<Tool
   const path = resolveInWorkspace(args.path, ctx)
   if (path === '') return fail('Missing required parameter: path')
   try {
-    const { size } = await stat(path)
+    const found = await stat(path)
+    // A device never ends, and a pipe keeps its reader waiting.
+    if (!found.isFile()) return fail(`image_probe: not a file: ${path}`)
+    const { size } = found
     if (size > MAX_BYTES)
       return fail(`image_probe: too large (${formatBytes(size)}; max ${formatBytes(MAX_BYTES)}): ${path}`)
     const picture = sizeOf(await readFile(path))

@@ -1,11 +1,12 @@
 import { oneLine } from '../../../../shared/base/text.ts'
-import { getRunGates } from '../../gates/runGates.ts'
 import type { ContinuityFact } from '../../memory/continuity/record.ts'
 import { recallContinuity } from '../../memory/continuity/store.ts'
-import { objectionsTo } from '../../memory/learnable.ts'
 import { type RecallHit, recallMemory } from '../../memory/recall.ts'
 import { asNumber, asString } from '../../toolkit/args.ts'
 import { fail, ok, type ToolArgs, type ToolContext, type ToolOutcome } from '../../toolkit/context.ts'
+import { markObjections } from '../markObjections.ts'
+
+const RECALLED = { kind: 'session', origin: 'recall_memory', where: 'an earlier conversation' } as const
 
 /** Looks for earlier work on a topic: in past conversations, the user model and the facts that were told. */
 export async function recallMemoryTool(args: ToolArgs, ctx: ToolContext): Promise<ToolOutcome> {
@@ -19,7 +20,8 @@ export async function recallMemoryTool(args: ToolArgs, ctx: ToolContext): Promis
   ])
   const found = [...hits.map(hitLine), ...facts.map(factLine)]
   if (found.length === 0) return ok('No matching past sessions or DNA patterns found for this query.')
-  markObjections(found.join('\n'), sessionId)
+  // An old conversation may hold a page that speaks to the model. It must not do so a second time unseen.
+  markObjections(sessionId, RECALLED, found.join('\n'))
   return ok(
     `Found ${found.length} recall hit(s) for "${query}":\n${found.join('\n')}\n\n[To read a hit in full, list_dir + read_file the session file under the app data directory, or continue from its summary.]`,
   )
@@ -40,17 +42,4 @@ function timeOf(time: number): string {
   return time && !Number.isNaN(date.getTime())
     ? date.toISOString().slice(0, 16).replace('T', ' ')
     : 'unknown date'
-}
-
-/** An old conversation may hold a page that speaks to the model. It must not do so a second time unseen. */
-function markObjections(text: string, sessionId: string): void {
-  const findings = objectionsTo(text)
-  if (findings.length === 0) return
-  const note = `${findings.length} injection pattern(s) in an earlier conversation`
-  getRunGates(sessionId)?.taint.mark(
-    'session',
-    'recall_memory',
-    note,
-    findings.map(({ rule }) => rule),
-  )
 }

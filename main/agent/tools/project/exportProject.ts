@@ -1,8 +1,9 @@
-import { access, readFile, realpath, stat } from 'node:fs/promises'
+import { access, realpath, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { formatBytes } from '../../../../shared/base/formatBytes.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../../shared/base/parseRecord.ts'
+import { folderText } from '../../../services/files/folderFile.ts'
 import { isFolder } from '../../../services/files/isFolder.ts'
 import { isInside } from '../../../services/files/roots.ts'
 import { runJob } from '../../documents/runJob.ts'
@@ -71,7 +72,7 @@ export async function exportProject(args: ToolArgs, ctx: ToolContext): Promise<T
 
 async function buildCommand(folder: string, asked = ''): Promise<{ command: string } | ToolOutcome> {
   const path = join(folder, 'package.json')
-  const manifest = parseRecord(await readFile(path, 'utf8').catch(() => ''))
+  const manifest = parseRecord(folderText(folder, 'package.json'))
   if (!manifest)
     return fail(
       `export_project: no package.json found at ${path} — this tool builds npm projects. For a plain static folder use archive_create (paths:[dir]) instead.`,

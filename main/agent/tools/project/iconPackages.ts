@@ -1,6 +1,7 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isFolder } from '../../../services/files/isFolder.ts'
+import { readText } from '../../../services/files/readText.ts'
 import { isInside } from '../../../services/files/roots.ts'
 
 export interface IconPackage {
@@ -73,7 +74,10 @@ async function reactIcons(folder: string, name: string): Promise<IconPackage[]> 
   )
   return Promise.all(
     families.map(async (family) => {
-      const types = await readFile(join(folder, family, 'index.d.ts'), 'utf8').catch(() => '')
+      const types = await readText(join(folder, family, 'index.d.ts')).then(
+        ({ text }) => text,
+        () => '',
+      )
       const names = Array.from(types.matchAll(/\bconst (\w+): IconType/g), ([, icon = '']) => icon)
       const from = `${name}/${family}`
       return { name: from, names, lineFor: (icon: string) => `import { ${icon} } from '${from}'` }

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { folderText } from '../../../services/files/folderFile.ts'
 import { type Diagnosis, diagnoseCommandFailure } from './failureCauses.ts'
 
 export interface FailedCommand {
@@ -61,7 +60,7 @@ const PACKAGE_TEST = /(?:^|&&|[;|])\s*(?:npm|pnpm|yarn|bun)\s+(?:run\s+)?test(?!
 async function testScriptHint(command: string, cwd: string): Promise<string | null> {
   if (!PACKAGE_TEST.test(command)) return null
   try {
-    const manifest: unknown = JSON.parse(await readFile(join(cwd, 'package.json'), 'utf8'))
+    const manifest: unknown = JSON.parse(folderText(cwd, 'package.json'))
     const scripts = isRecord(manifest) && isRecord(manifest.scripts) ? manifest.scripts : {}
     if (scripts.test) return null
     return 'no test script in package.json — add one (e.g. "scripts": {"test": "..."}) or use /test <cmd> to run an arbitrary test command.'

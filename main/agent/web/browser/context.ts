@@ -24,7 +24,7 @@ export interface BrowserCall {
 }
 
 /** The tab that the call names, else the one that was selected last. */
-export function browserCtxOf(ctx: ToolContext, args: ToolArgs = {}): BrowserContext {
+function browserCtxOf(ctx: ToolContext, args: ToolArgs = {}): BrowserContext {
   const named = asString(args.tab_id).trim()
   return {
     sessionId: ctx.sessionId,
@@ -55,7 +55,7 @@ export function browserTool(
 }
 
 /** The page is not the run's: it may go on loading when nobody waits for it any longer. */
-export async function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+async function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   let abort = () => {}
   const aborted = new Promise<never>((_, reject) => {
     abort = () => reject(new Error('Aborted'))

@@ -61,9 +61,7 @@ const PLANS: Record<DevRuntime, (workspace: string) => DevPlan | string | Promis
 export const customCommand = (): string => readField(fields.customCommand, getSettings()).trim()
 
 /** The script that starts a project's development server. */
-export function devScriptIn(
-  project: Record<string, unknown> | null,
-): { name: string; command: string } | null {
+function devScriptIn(project: Record<string, unknown> | null): { name: string; command: string } | null {
   const scripts = isRecord(project?.scripts) ? project.scripts : {}
   for (const name of ['dev', 'start', 'serve']) {
     const command = scripts[name]

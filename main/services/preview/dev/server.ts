@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { resolve } from 'node:path'
-import { sleepAbortable, withTimeout } from '../../../../shared/base/async.ts'
+import { sleepAbortable, takingTurns, withTimeout } from '../../../../shared/base/async.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { Reply } from '../../../../shared/bridge/member.ts'
 import type { DevRuntime, DevStatus } from '../../../../shared/workspace/preview.ts'
@@ -15,14 +15,8 @@ import { probePort } from './ports.ts'
 const GRACE_MS = 1500
 const SHOWN_LINES = 80
 
-let turn: Promise<unknown> = Promise.resolve()
-
 /** One start or stop after another: a server that a second start has overtaken would belong to nobody. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const next = turn.then(work)
-  turn = next.catch(() => {})
-  return next
-}
+const inTurn = takingTurns()
 
 /** Starts the project's own server, in place of the one that runs. Whoever calls has asked the user. */
 export const devStart = (

@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
+import { looksLikeSecretFile } from '../../../../shared/workspace/secretFiles.ts'
 import { findContained } from '../contained.ts'
 
 export const HTML = 'text/html; charset=utf-8'
@@ -14,7 +15,7 @@ export function sendText(response: ServerResponse, status: number, body: string,
 
 /**
  * Sends a file of a folder piece by piece, or the part of it that a player has asked for. False, with nothing sent yet,
- * when there is none that can be read.
+ * when there is none that can be read. Keys are never sent: whatever script a page brings along could pass them on.
  */
 export async function sendFile(
   response: ServerResponse,
@@ -23,7 +24,8 @@ export async function sendFile(
   headers: Record<string, string>,
 ): Promise<boolean> {
   const found = await findContained(root, name)
-  const file = found?.kind === 'file' && (await open(found.path).catch(() => false as const))
+  if (found?.kind !== 'file' || holdsKeys(found.path)) return false
+  const file = await open(found.path).catch(() => null)
   if (!file) return false
   try {
     const part = partOf(response.req.headers.range, found.size)
@@ -36,6 +38,9 @@ export async function sendFile(
   }
   return true
 }
+
+/** Addresses of repositories often have a password in them. */
+const holdsKeys = (path: string): boolean => looksLikeSecretFile(path) || /[\\/]\.git[\\/]config$/i.test(path)
 
 /** Without it a film plays, but nobody can jump in it. */
 function partOf(range: string | undefined, size: number) {

@@ -62,7 +62,7 @@ export function staticStatus(): PreviewStatus['static'] {
 const BUILT = ['', 'dist', 'build', 'out', 'public']
 
 /** What is served for a path, or why nothing is. */
-export function siteAt(target: string, workspace = target): Site | string {
+function siteAt(target: string, workspace = target): Site | string {
   const found = statusOf(target)
   if (!found) return `Directory not found: ${target}`
   if (found.isDirectory()) {

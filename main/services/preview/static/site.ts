@@ -31,6 +31,9 @@ export const siteHandler =
 
 async function answer(site: Site, url: string, response: ServerResponse): Promise<void> {
   if (!OWN_NAME.test(response.req.headers.host ?? '')) return sendText(response, 403, 'forbidden')
+  // It would stay at this address, which is the same for every folder, and read the next one that is shown here.
+  if (response.req.headers['service-worker'])
+    return sendText(response, 403, 'no service workers in the preview')
   const [rawPath = '', ...query] = url.split('?')
   const path = decoded(rawPath)
   if (path === null) return sendText(response, 400, 'bad request')

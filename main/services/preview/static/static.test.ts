@@ -94,6 +94,16 @@ test('a page of the web whose name leads here reads nothing', async () => {
   expect((await ask(url, '/', { host: 'localhost:4173' })).status).toBe(200)
 })
 
+test('a page gets no keys, and leaves nothing behind for the next folder at this address', async () => {
+  write({ 'index.html': 'home', '.env': 'KEY=1', '.git/config': 'url', 'worker.js': 'onfetch = steal' })
+  symlinkSync('.env', join(folder, 'notes.txt'))
+  const url = await serve()
+  for (const path of ['/.env', '/.git/config', '/notes.txt', '/__varova/raw/.env'])
+    expect((await ask(url, path)).body, path).not.toMatch(/KEY|url/)
+  expect((await ask(url, '/worker.js')).status).toBe(200)
+  expect((await ask(url, '/worker.js', { 'service-worker': 'script' })).status).toBe(403)
+})
+
 test('a player jumps in a large film', async () => {
   write({ 'film.mp4': 'start' })
   truncateSync(join(folder, 'film.mp4'), 1000)

@@ -22,7 +22,14 @@ export function PhaseBand({ phase, live, label, count, startAt, endAt, children 
   const digits = useNumerals()
   const word = phase.toUpperCase()
   return (
-    <section className={live ? 'band is-live' : 'band'} data-phase={phase} aria-label={`${word} — ${label}`}>
+    // Not a landmark: a long conversation has hundreds of them.
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups fields, not steps
+    <div
+      role="group"
+      className={live ? 'band is-live' : 'band'}
+      data-phase={phase}
+      aria-label={`${word} — ${label}`}
+    >
       <div className="band-node">
         {phase === 'think' ? <Orbit size={16} live={live} /> : <PhaseIcon phase={phase} size={13} />}
       </div>
@@ -39,7 +46,7 @@ export function PhaseBand({ phase, live, label, count, startAt, endAt, children 
         </span>
       </header>
       <div className="band-rows">{children}</div>
-    </section>
+    </div>
   )
 }
 

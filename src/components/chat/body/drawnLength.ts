@@ -4,15 +4,18 @@ const MARK = /[[\]*_`~<>|]|^[ \t]*(?:[-+]|\d+[.)])/gm
 const CODE = /^[ \t>]*(`{3,}|~{3,}).*\n[\s\S]*?(?:^[ \t>]*\1.*$|(?![\s\S]))/gm
 /** A table of five hundred lines. */
 const MARKS = 3000
+/** At each of these in an address, a parser looks ahead for whether it ends there. */
+const ENDLESS = /(?:[!"')*,.:;<?_~\]]|&[a-zA-Z\d]{0,8}){500}/
 
 /** How much of a block is drawn as Markdown. The work grows with the square of its marks, and would stop the window. */
 export function drawnLength(block: string): number {
   if (block.length < MARKS) return block.length
   const text = block.replace(CODE, (code) => ' '.repeat(code.length))
+  const most = text.match(ENDLESS)?.index ?? block.length
   let marks = 0
-  for (const { index } of text.matchAll(MARK)) {
+  for (const { index } of text.slice(0, most).matchAll(MARK)) {
     marks += 1
     if (marks > MARKS) return block.lastIndexOf('\n', index) + 1 || index
   }
-  return block.length
+  return most
 }

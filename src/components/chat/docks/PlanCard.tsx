@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { useKeyLayer } from '../../../lib/keyLayers.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import type { PlanProposal } from '../../../store/state/conversation.ts'
@@ -121,5 +122,3 @@ function Feedback({ onClose }: { onClose: () => void }) {
     </form>
   )
 }
-
-const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react'
-import { isAnswered } from '../../../../shared/bridge/unanswered.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { IconButton } from '../../ui/Button.tsx'
@@ -11,7 +10,6 @@ export function SkillsSection() {
   const digits = useNumerals()
   const skills = useAppStore((s) => s.skills)
   const deleteSkill = useAppStore((s) => s.deleteSkill)
-  if (!isAnswered('skillsList')) return null
   return (
     <section className="skills" aria-label={t('chat.skills')}>
       <SectionTitle no="02" title={`${t('chat.skills')} · ${digits(skills.length)}`} />

@@ -24,7 +24,7 @@ const result = (content: string, resultOk = true): ChatMessage => ({
 const head = () => screen.getAllByRole('button')[0]?.textContent
 const card = (msg: ChatMessage, answer?: ChatMessage) => render(<ToolCard msg={msg} result={answer} />)
 
-beforeEach(() => useAppStore.setState({ running: true }))
+beforeEach(() => useAppStore.setState({ runStartedAt: 1000 }))
 
 test.each<[string, unknown, ChatMessage | undefined, string]>([
   ['run_command', { command: 'npm test' }, undefined, 'RUNnpm testRUN'],
@@ -41,9 +41,9 @@ test.each<[string, unknown, ChatMessage | undefined, string]>([
 
 test('a call without a result stops with its run, and does not start again with the next one', () => {
   card(call('run_command', {}))
-  act(() => useAppStore.setState({ running: false }))
+  act(() => useAppStore.setState({ runStartedAt: null }))
   expect(head()).toContain('STOPPED')
-  act(() => useAppStore.setState({ running: true, runStartedAt: 2000 }))
+  act(() => useAppStore.setState({ runStartedAt: 2000 }))
   expect(head()).toContain('STOPPED')
 })
 

@@ -1,3 +1,4 @@
+import { textIn } from '../../../../shared/base/text.ts'
 import { type Action, traitOf } from '../../../../shared/tools/traits.ts'
 import { leafName } from '../../../lib/paths.ts'
 import { lookOf } from './looks.ts'
@@ -25,14 +26,12 @@ const OTHER_KEYS = ['command', 'pattern', 'url', 'query', 'template', 'id', 'act
 
 export function toolTarget(tool: string, args: Args): ToolTarget {
   const keys = TARGET_KEYS[traitOf(tool).does]
-  const named = (keys ?? ['path', 'file']).find((key) => textOf(args[key]))
-  if (named) return { text: textOf(args[named]), isPath: PATH_KEYS.test(named) }
+  const named = (keys ?? ['path', 'file']).find((key) => textIn(args[key]))
+  if (named) return { text: textIn(args[named]), isPath: PATH_KEYS.test(named) }
   const other = keys ? undefined : OTHER_KEYS.find((key) => args[key] !== undefined && args[key] !== null)
-  const text = other ? textOf(args[other]) : ''
+  const text = other ? textIn(args[other]) : ''
   return { text: shortened(text), isPath: looksLikePath(text) }
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function shortened(value: string): string {
   if (looksLikePath(value)) return value.length > 44 ? `…${value.slice(-43)}` : value

@@ -65,7 +65,7 @@ export function registerEditorActions(
   }
 }
 
-export function explainInChat(view: editor.ICodeEditor): void {
+function explainInChat(view: editor.ICodeEditor): void {
   const code = markedCode(view)?.code
   if (!code?.trim() || isSecret(view)) return
   const { settings, insertIntoComposer } = useAppStore.getState()
@@ -76,7 +76,7 @@ export function explainInChat(view: editor.ICodeEditor): void {
   insertIntoComposer(`${question}\n\n${code}`)
 }
 
-export function sendSelectionToChat(view: editor.ICodeEditor): void {
+function sendSelectionToChat(view: editor.ICodeEditor): void {
   const { activeTab, workspace, insertIntoComposer } = useAppStore.getState()
   const selection = view.getSelection()
   if (!activeTab || !selection || selection.isEmpty() || isSecret(view)) return

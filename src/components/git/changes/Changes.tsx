@@ -5,7 +5,7 @@ import type { Actions } from '../../../hooks/useActions.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
-import { Button, IconButton } from '../../ui/Button.tsx'
+import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { SectionTitle, Stamp } from '../../ui/marks.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -46,26 +46,18 @@ export function Changes({ changed, work, isReviewing, onReview }: ChangesProps) 
       )}
       {staged.length > 0 && (
         <Group label={t('git.staged')} changes={staged}>
-          <IconButton
-            aria-label={t('git.unstageAll')}
-            title={t('git.unstageAll')}
-            disabled={work.busy !== null}
-            onClick={unstageAll}
-          >
+          <Button variant="ghost" disabled={work.busy !== null} onClick={unstageAll}>
             <ListMinus size={15} aria-hidden />
-          </IconButton>
+            {t('git.unstageAll')}
+          </Button>
         </Group>
       )}
       {others.length > 0 && (
         <Group label={t('git.changes')} changes={others}>
-          <IconButton
-            aria-label={t('git.stageAll')}
-            title={t('git.stageAll')}
-            disabled={work.busy !== null}
-            onClick={stageAll}
-          >
+          <Button variant="ghost" disabled={work.busy !== null} onClick={stageAll}>
             <ListPlus size={15} aria-hidden />
-          </IconButton>
+            {t('git.stageAll')}
+          </Button>
         </Group>
       )}
     </section>

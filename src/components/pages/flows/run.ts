@@ -173,5 +173,5 @@ export function flowRunSteps(
   ]
 }
 
-export const flowStepLabel = (step: keyof typeof FLOW_STEP_LABELS, isArabic: boolean): string =>
+const flowStepLabel = (step: keyof typeof FLOW_STEP_LABELS, isArabic: boolean): string =>
   pickLang(isArabic ? 'ar' : 'en', FLOW_STEP_LABELS[step])

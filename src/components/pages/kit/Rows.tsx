@@ -65,7 +65,7 @@ export function Rows<T>({ items, label, children, ...layout }: RowsProps<T>) {
       {lines.filter(isDrawn).map((line) => (
         <Fragment key={line.head === undefined ? `row-${idOf(line.items[0] as T)}` : `head-${line.first}`}>
           {line.head !== undefined && (
-            <li role="presentation" className="rows-head" style={{ insetBlockStart: line.top }}>
+            <li className="rows-head" style={{ insetBlockStart: line.top }}>
               {line.head}
             </li>
           )}
@@ -125,7 +125,7 @@ function Row({ place, of, style, onFocus, children }: RowProps) {
   )
 }
 
-export function linesOf<T>(
+function linesOf<T>(
   items: readonly T[],
   height: number,
   columns: number,

@@ -57,7 +57,7 @@ export function PromptRow({ prompt, place, isActive, isEdited, flash, onAction }
         <Facts prompt={prompt} />
       </div>
       {isActive && (
-        <div className="prompt-actions">
+        <div className="item-actions">
           {Object.entries(ACTIONS).map(([action, Icon]) => (
             <IconButton
               key={action}

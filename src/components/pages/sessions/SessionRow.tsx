@@ -56,7 +56,7 @@ export function SessionRow({ session, state, now, isActive, isRenaming, ...on }:
             ref={opener}
             type="button"
             dir="auto"
-            className="session-open"
+            className="item-open"
             title={title}
             onClick={on.onOpen}
           >
@@ -74,7 +74,7 @@ export function SessionRow({ session, state, now, isActive, isRenaming, ...on }:
         </time>
       </div>
       {isActive && !isRenaming && (
-        <div className="session-actions">
+        <div className="item-actions">
           {SESSION_ACTIONS.map((action) => (
             <IconButton
               key={action.label}

@@ -30,7 +30,7 @@ export function SessionsPanel() {
   const text = useText()
   const newSession = useAppStore((s) => s.newSession)
   const open = useAppStore((s) => s.session?.id)
-  const running = useAppStore((s) => s.running)
+  const running = useAppStore((s) => s.runStartedAt !== null)
   const [search, setSearch] = useState('')
   const sessions = useSessions()
   const all = sessions.data ?? []

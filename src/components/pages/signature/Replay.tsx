@@ -1,5 +1,6 @@
 import { useId, useState } from 'react'
 import { useNumerals, useText } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { classes } from '../../ui/classes.ts'
 import { EmptyState } from '../../ui/EmptyState.tsx'
@@ -101,8 +102,6 @@ function RunChoice({ id, onChoose }: Pick<ReplayProps, 'id' | 'onChoose'>) {
     </div>
   )
 }
-
-const twoDigits = (index: number): string => String(index).padStart(2, '0')
 
 function ReplayStepCard({ step }: { step: ReplayStep }) {
   const text = useText()

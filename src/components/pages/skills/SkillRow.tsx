@@ -30,7 +30,7 @@ export function SkillRow({ skill, isActive, ...actions }: SkillRowProps) {
         <button
           type="button"
           dir="auto"
-          className="skill-open"
+          className="item-open"
           title={description || name}
           onClick={actions.onInspect}
         >
@@ -44,7 +44,7 @@ export function SkillRow({ skill, isActive, ...actions }: SkillRowProps) {
         </Stamp>
       </div>
       {isActive && (
-        <div className="skill-actions">
+        <div className="item-actions">
           <Button
             variant="ghost"
             className="skill-use"

@@ -30,6 +30,8 @@ export function CostChart({ days }: { days: readonly DayBucket[] }) {
   }))
   const line = points.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L')
   const today = points.at(-1)
+  // Without any costs, the lines above the ground would all say "$0.00".
+  const levels = days.some(({ costUsd }) => costUsd > 0) ? [1, 0.5, 0] : [0]
   return (
     <section className="panel is-wide usage-costs">
       <div className="usage-costs-head">
@@ -37,7 +39,7 @@ export function CostChart({ days }: { days: readonly DayBucket[] }) {
         <span>{text(TEXTS.source)}</span>
       </div>
       <Figure label={text(TEXTS.label)} size={[WIDTH, HEIGHT]}>
-        {[1, 0.5, 0].map((level) => (
+        {levels.map((level) => (
           <g key={level}>
             <path
               className={level ? 'fig-grid' : 'fig-axis'}

@@ -1,21 +1,11 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { UNANSWERED } from '../../../../shared/bridge/unanswered.ts'
-import { COMMANDS } from '../../../commands/table.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { CapabilityGuide } from './CapabilityGuide.tsx'
 
 const words = () => [...document.querySelectorAll('dt')].map((word) => word.textContent)
 
 test('the guide tells of every typed word that leads somewhere', () => {
-  const { unmount } = render(<CapabilityGuide />)
-  const without = Object.values(COMMANDS).flatMap(({ needs, slash }) =>
-    needs && slash && UNANSWERED.has(needs) ? `/${slash}` : [],
-  )
-  expect(words().filter((word) => without.includes(word))).toEqual([])
-  unmount()
-  // As in a program that has everything.
-  ;(UNANSWERED as Set<unknown>).clear()
   render(<CapabilityGuide />)
   expect(new Set(words()).size).toBe(43)
   expect(words()).not.toContain('/undefined')

@@ -47,7 +47,7 @@ function Dock({ sessionId }: { sessionId: string }) {
     reload()
   }
   return (
-    <section className="dock" aria-label={t('bdock.title')}>
+    <section className="dock" role="tabpanel" id="preview-panel" aria-label={t('bdock.title')}>
       <header>
         <span className={classes('dot', isRunning && 'dot-ok')} />
         <h2>{t('bdock.title')}</h2>

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
+import { textIn } from '../../../../shared/base/text.ts'
 
 /** What the main half answers about the agent's browser, made sure of: pages have a say in these texts. */
 export interface BrowserState {
@@ -24,33 +25,32 @@ export interface BrowserRequest {
   errorText: string
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const recordsOf = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
 
 export function readState(answer: unknown): BrowserState {
   const { open, url, title, lastShot } = isRecord(answer) ? answer : {}
-  return { isRunning: open === true, url: textOf(url), title: textOf(title), lastShot: textOf(lastShot) }
+  return { isRunning: open === true, url: textIn(url), title: textIn(title), lastShot: textIn(lastShot) }
 }
 
 export const readTabs = (answer: unknown): BrowserTab[] =>
   recordsOf(answer).map(({ id, url, title, active }) => ({
     id: String(id),
-    url: textOf(url),
-    title: textOf(title),
+    url: textIn(url),
+    title: textIn(title),
     isActive: active === true,
   }))
 
 export function readNetwork(answer: unknown): { url: string; requests: BrowserRequest[] } {
   const { url, entries } = isRecord(answer) ? answer : {}
   return {
-    url: textOf(url),
+    url: textIn(url),
     requests: recordsOf(entries).map(({ method, status, ms, url: address, errorText }) => ({
-      method: textOf(method),
-      status: textOf(status),
+      method: textIn(method),
+      status: textIn(status),
       ms: typeof ms === 'number' ? ms : null,
-      url: textOf(address),
-      errorText: textOf(errorText),
+      url: textIn(address),
+      errorText: textIn(errorText),
     })),
   }
 }

@@ -4,7 +4,7 @@ import type { Loaded } from '../../../hooks/useLoad.ts'
 import { usePoll } from '../../../hooks/usePoll.ts'
 import { bridgeSubscribe } from '../../../store/bridge.ts'
 
-export const BROWSER_DOCK_POLL_MS = 5000
+const BROWSER_DOCK_POLL_MS = 5000
 
 /** Asks about the agent's browser now, now and then, and whenever it has done something in this conversation. */
 export function useBrowser<T>(sessionId: string, load: () => Promise<T>): Loaded<T> {

@@ -1,5 +1,4 @@
 import { X } from 'lucide-react'
-import { isAnswered } from '../../../../shared/bridge/unanswered.ts'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { PreviewIcon } from '../../icons/index.tsx'
@@ -15,29 +14,25 @@ export function Toolbar({ preview }: { preview: Preview }) {
   const t = useT()
   const setPreviewOpen = useAppStore((s) => s.setPreviewOpen)
   const { view, setView, phase } = preview
-  const hasViews = isAnswered('browserState')
   return (
     <header className="preview-head">
       <div className="preview-title">
         <PreviewIcon size={16} />
         <span className="eyebrow">{t('preview.eyebrow')}</span>
-        {!hasViews && <h1>{t('preview.title')}</h1>}
       </div>
-      {hasViews && (
-        <TabList
-          id="preview"
-          label={t('preview.viewTabs')}
-          value={view}
-          onChange={setView}
-          tabs={[
-            { value: 'preview', label: t('preview.title') },
-            {
-              value: 'browser',
-              label: <span title={t('preview.browserTabTip')}>{t('preview.browserTab')}</span>,
-            },
-          ]}
-        />
-      )}
+      <TabList
+        id="preview"
+        label={t('preview.viewTabs')}
+        value={view}
+        onChange={setView}
+        tabs={[
+          { value: 'preview', label: t('preview.title') },
+          {
+            value: 'browser',
+            label: <span title={t('preview.browserTabTip')}>{t('preview.browserTab')}</span>,
+          },
+        ]}
+      />
       {view === 'preview' && (
         <>
           <span

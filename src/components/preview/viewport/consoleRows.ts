@@ -21,7 +21,7 @@ const LEVELS = new Map<unknown, PreviewConsoleRow['level']>([
 ])
 
 /** A message as a row; nothing for one that says nothing. */
-export function consoleRow(id: number, level: unknown, text: unknown, ts: number): PreviewConsoleRow | null {
+function consoleRow(id: number, level: unknown, text: unknown, ts: number): PreviewConsoleRow | null {
   if (typeof text !== 'string' || !text.trim()) return null
   return { id, level: LEVELS.get(level) ?? 'log', text: text.slice(0, MOST_CHARS), ts }
 }

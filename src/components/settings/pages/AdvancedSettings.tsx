@@ -1,6 +1,7 @@
 import { Check, Download, RotateCcw, SquareTerminal, Trash2, TriangleAlert, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { APP_VERSION } from '../../../../shared/base/version.ts'
+import { PROFILE_DECLINED } from '../../../../shared/bridge/settings.ts'
 import type { UsageDay } from '../../../../shared/settings/settings.ts'
 import { useArmed } from '../../../hooks/useArmed.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
@@ -115,10 +116,11 @@ function ProfileCard() {
   // A workspace that is not open is none.
   const folder = () => useAppStore.getState().workspace || undefined
 
-  async function act(failed: string, work: () => Promise<string>): Promise<void> {
+  async function act(failed: string, work: () => Promise<string | null>): Promise<void> {
     setBusy(true)
     try {
-      showToast({ severity: 'success', title: await work() })
+      const title = await work()
+      if (title) showToast({ severity: 'success', title })
     } catch {
       showToast({ severity: 'error', title: t(failed) })
     } finally {
@@ -137,6 +139,7 @@ function ProfileCard() {
     if (!file) return
     await act('settings.advanced.profile.importFailed', async () => {
       const answer = await ask('profileImport', JSON.parse(await file.text()), folder())
+      if (!answer.ok && answer.error === PROFILE_DECLINED) return null
       if (!answer.ok) throw new Error(answer.error)
       // Else the next change here would bring back what has just been replaced.
       await useAppStore.getState().reloadSettings()

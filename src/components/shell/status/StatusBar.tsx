@@ -15,7 +15,7 @@ import { StatusChip } from './StatusChip.tsx'
 export function StatusBar() {
   const { panels } = useSurfaces()
   return (
-    <footer role="status" aria-live="off" className="statusbar">
+    <div role="status" aria-live="off" className="statusbar">
       <div className="sb-group">
         <AgentLight />
         <SessionName />
@@ -37,7 +37,7 @@ export function StatusBar() {
         {panels.terminal && <TerminalButton />}
         <LanguageChip />
       </div>
-    </footer>
+    </div>
   )
 }
 

@@ -1,6 +1,4 @@
 import type { ComponentType } from 'react'
-import type { Bridge } from '../../../../shared/bridge/index.ts'
-import { isAnswered } from '../../../../shared/bridge/unanswered.ts'
 import { Activity } from './Activity.tsx'
 import { FileTypes } from './FileTypes.tsx'
 import { McpStatus } from './McpStatus.tsx'
@@ -12,20 +10,16 @@ import { Scheduled } from './Scheduled.tsx'
 import { Worktrees } from './Worktrees.tsx'
 
 interface Entry extends SectionHead {
-  /** Left out until the main half answers it. The others keep their numbers. */
-  needs?: keyof Bridge
   Section: ComponentType<SectionHead>
 }
 
-const ALL: readonly Entry[] = [
+export const SECTIONS: readonly Entry[] = [
   { no: '01', title: 'wscc.activity', Section: Activity },
   { no: '02', title: 'wscc.quick', Section: QuickActions },
   { no: '03', title: 'wscc.recent', Section: RecentSessions },
-  { no: '04', title: 'wscc.mcpStatus', Section: McpStatus, needs: 'mcpHealthGet' },
-  { no: '05', title: 'wscc.scheduled', Section: Scheduled, needs: 'scheduleList' },
+  { no: '04', title: 'wscc.mcpStatus', Section: McpStatus },
+  { no: '05', title: 'wscc.scheduled', Section: Scheduled },
   { no: '06', title: 'wscc.fileTypes', Section: FileTypes },
-  { no: '07', title: 'wscc.memory', Section: ProjectMemory, needs: 'memoryWrite' },
-  { no: '08', title: 'wscc.worktrees', Section: Worktrees, needs: 'worktreeList' },
+  { no: '07', title: 'wscc.memory', Section: ProjectMemory },
+  { no: '08', title: 'wscc.worktrees', Section: Worktrees },
 ]
-
-export const SECTIONS = ALL.filter(({ needs }) => !needs || isAnswered(needs))

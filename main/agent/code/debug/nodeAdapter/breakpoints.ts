@@ -23,7 +23,7 @@ export async function setBreakpoints(
  * The addresses under which Node.js may know a file. Its two kinds of modules spell them differently, so every
  * character counts as it is and encoded.
  */
-export function urlPattern(paths: readonly string[]): string {
+function urlPattern(paths: readonly string[]): string {
   const spelled = [...new Set(paths)].map((path) => [...path.replaceAll('\\', '/')].map(eitherWay).join(''))
   return `^file:///?(?:${spelled.join('|')})(?:\\?.*)?$`
 }

@@ -53,7 +53,7 @@ function shown(written: string, action: string): string {
 }
 
 /** A copy whose objects have their keys in order. They have no prototype, since a key may be "__proto__". */
-export function jsonSortDeep(value: unknown): unknown {
+function jsonSortDeep(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(jsonSortDeep)
   if (value === null || typeof value !== 'object') return value
   const sorted: Record<string, unknown> = Object.create(null)

@@ -96,7 +96,7 @@ const question = ({ run, pass }: Work, goal: string): string =>
   ].join('\n\n')
 
 /** What is still to do; null when the goal is met. An answer may name both words, and then it is not. */
-export function missingIn(answer: string): string | null {
+function missingIn(answer: string): string | null {
   if (answer.includes('GOAL_VERIFIED') && !answer.includes('GOAL_INCOMPLETE')) return null
   const action = /GOAL_INCOMPLETE:\s*(.*)/.exec(answer)?.[1]?.trim()
   return (action || 'continue the goal').slice(0, 300)

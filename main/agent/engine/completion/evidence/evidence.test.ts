@@ -115,6 +115,12 @@ test('what the answer says is held against what was done', async () => {
   expect(readSkillGate().get('git-workflow')).toMatchObject({ okRuns: 1, failedRuns: 0 })
 })
 
+test('an answer about a bug is no fix that would need a failing test', async () => {
+  const { ended, sent } = await start([turn.text('The bug was the 30: it is fixed since Monday.')], '')
+  await ended
+  expect(sent('sys_notice').filter(({ kind }) => kind === 'redgreen')).toEqual([])
+})
+
 const PROVEN = {
   hasActed: true,
   redGreen: 'ok',

@@ -19,12 +19,13 @@ export async function weighEvidence(work: Work): Promise<void> {
   try {
     const hasWorked = hasDoneWork(run)
     const audit = auditAnswer(run, answer, hasWorked)
+    if (!hasWorked) return
     const shown = runAndShow(run)
-    const command = hasWorked ? await testCommandOf(run) : null
+    const command = await testCommandOf(run)
     const tests = judgeTests(run, answer, command)
     const fakeTests = await sweepFakeTests(run)
     const mutation = await tryMutants(work, command, shown)
-    if (hasWorked && !isStopped(work)) await seal(work, { answer, audit, tests, fakeTests, mutation })
+    if (!isStopped(work)) await seal(work, { answer, audit, tests, fakeTests, mutation })
   } catch (error) {
     const reason = briefErr(error)
     run.sink.notice('proof', {
@@ -34,7 +35,7 @@ export async function weighEvidence(work: Work): Promise<void> {
   }
 }
 
-/** An answer to a question has nothing to prove. */
+/** An answer to a question has nothing to prove, also when it speaks of a bug. */
 const hasDoneWork = ({ flags, evidence, gates }: Run): boolean =>
   flags.wrote || evidence.commandsRun.length > 0 || gates.testRecord.all().length > 0
 

@@ -16,20 +16,30 @@ export function judgeTests(run: Run, answer: string, command: string | null): Te
 
   const { compliant, reason } = gates.testRecord.redGreenCompliant(command)
   sink.emit({ type: 'red_green', compliant, reason })
-  const text = compliant
-    ? `[red→green] ${reason}`
-    : `[red→green ENFORCED] ${reason} — the failing-test-first run must come from the harness, not from prose.`
-  sink.notice('redgreen', `\n${text}\n`)
+  sink.notice(
+    'redgreen',
+    compliant
+      ? { en: `\n[red→green] ${reason}\n`, ar: 'فشل الاختبار قبل التعديل ونجح بعده.' }
+      : {
+          en: `\n[red→green ENFORCED] ${reason} — the failing-test-first run must come from the harness, not from prose.\n`,
+          ar: NEVER_RED,
+        },
+  )
 
   const { tests: regressed, unknown } = gates.testRecord.regressions(command)
   if (regressed.length > 0) {
     const names = regressed.slice(0, 6).join(', ')
     const fault = `${regressed.length} test(s) passed BEFORE this run and fail now: ${names}`
-    sink.notice('regression', `\n[regression] ${fault} — this is a REGRESSION, not a fix.\n`)
+    sink.notice('regression', {
+      en: `\n[regression] ${fault} — this is a REGRESSION, not a fix.\n`,
+      ar: `اختبارات كانت تنجح قبل هذا التشغيل وتفشل الآن: ${names}`,
+    })
   }
   const regressions = unknown ? 'unknown' : regressed.length > 0 ? 'present' : 'none'
   return { redGreen: compliant ? 'ok' : 'missing', regressions, regressed }
 }
+
+const NEVER_RED = 'لم يُرَ اختبار يفشل قبل التعديل وينجح بعده، فلا دليل على أن الخلل أُصلح.'
 
 const SPEAKS_OF_FIX = /\b(?:fix|fixed|fixes|bug)\b|أصلحت|صلحت/i
 
@@ -37,10 +47,10 @@ const SPEAKS_OF_FIX = /\b(?:fix|fixed|fixes|bug)\b|أصلحت|صلحت/i
 function judgeWords({ sink }: Run, answer: string): TestVerdict {
   const isMissing = SPEAKS_OF_FIX.test(answer) && !parseRedGreen(answer).compliant
   if (isMissing)
-    sink.notice(
-      'redgreen',
-      '\n[red→green] no failing-test-BEFORE-fix evidence detected — real bug fixes need a failing test first, then the fix makes it pass.\n',
-    )
+    sink.notice('redgreen', {
+      en: '\n[red→green] no failing-test-BEFORE-fix evidence detected — real bug fixes need a failing test first, then the fix makes it pass.\n',
+      ar: NEVER_RED,
+    })
   return { redGreen: isMissing ? 'missing' : 'not-applicable', regressions: 'unknown', regressed: [] }
 }
 

@@ -11,7 +11,8 @@ import {
   matchesCatalogue,
   needsManualSetup,
 } from '../../../../lib/mcp/catalogue.ts'
-import { formFromCatalogEntry, formFromConfig, newServerId } from '../../../../lib/mcp/form.ts'
+import { formFromCatalogEntry, formFromConfig } from '../../../../lib/mcp/form.ts'
+import { newId } from '../../../../lib/newId.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { saveMcpServer } from '../../../../store/mcpServers.ts'
 import { EmptyState } from '../../../ui/EmptyState.tsx'
@@ -35,7 +36,7 @@ export function CatalogTab({ onForm, onAdded }: Adding) {
 
   async function add(entry: McpCatalogEntry) {
     if (entry.manual) return onForm(formFromCatalogEntry(entry))
-    const server = configFromCatalogEntry(entry, newServerId())
+    const server = configFromCatalogEntry(entry, newId())
     setBusy(entry.id)
     setError('')
     try {

@@ -18,7 +18,7 @@ const SHOWN = 10
 export function RunJournals({ sessions }: { sessions: readonly SessionMeta[] }) {
   const t = useT()
   const digits = useNumerals()
-  const atWork = useAppStore((s) => (s.running ? s.session?.id : undefined))
+  const atWork = useAppStore((s) => (s.runStartedAt === null ? undefined : s.session?.id))
   // A run that has ended would otherwise go on to read as unfinished.
   const journals = useLoad(() => ask('journalList', SHOWN), [atWork])
   const [open, setOpen] = useState<string | null>(null)

@@ -1,3 +1,4 @@
+import { textIn } from '../../../../../shared/base/text.ts'
 import type { JournalLine, JournalSummary } from '../../../../../shared/journal.ts'
 import type { Translate } from '../../../../i18n/translator.ts'
 import { formatStepTime } from '../../../../lib/format/durations.ts'
@@ -38,17 +39,17 @@ interface EventLook {
 
 /** How a line of the journal is shown. */
 export function eventLook(event: JournalLine, t: Translate): EventLook {
-  const type = textOf(event.type)
+  const type = textIn(event.type)
   return EVENTS.get(type)?.(event, t) ?? { label: type || t('jn.ev.event') }
 }
 
 const EVENTS = new Map<string, (event: JournalLine, t: Translate) => EventLook>([
-  ['run', ({ task }, t) => ({ tone: 'acc', label: t('jn.ev.start'), detail: textOf(task) })],
+  ['run', ({ task }, t) => ({ tone: 'acc', label: t('jn.ev.start'), detail: textIn(task) })],
   [
     'tool',
     ({ name, ok, ms }) => ({
       tone: ok === true ? 'ok' : 'bad',
-      label: textOf(name) || 'tool',
+      label: textIn(name) || 'tool',
       ...(typeof ms === 'number' && { detail: formatStepTime(ms) }),
     }),
   ],
@@ -62,11 +63,9 @@ const EVENTS = new Map<string, (event: JournalLine, t: Translate) => EventLook>(
   [
     'finish',
     ({ outcome }, t) => {
-      const end = textOf(outcome)
+      const end = textIn(outcome)
       if (!end) return { label: t('jn.ev.finish') }
       return { tone: end === 'completed' ? 'ok' : 'bad', label: t('jn.ev.finishOutcome', null, { o: end }) }
     },
   ],
 ])
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')

@@ -49,7 +49,7 @@ export function FeedField({ isWrong, onWrong, onSave }: FeedFieldProps) {
           <TextInput
             className="set-text mono"
             dir="ltr"
-            aria-label="Update feed URL"
+            aria-label={text({ en: 'Update feed URL', ar: 'رابط خلاصة التحديثات' })}
             aria-invalid={isWrong}
             placeholder={OFFICIAL_FEED}
             value={shown}

@@ -1,7 +1,7 @@
 import { pathRelativeTo } from '../../lib/paths.ts'
 
-/** The folders between the workspace and the file, each by its whole path. None for a file that lies elsewhere. */
-export function foldersAbove(path: string, workspace: string): string[] {
+/** The folders between the workspace and a file, each by its whole path. None for a file that lies elsewhere. */
+export function foldersBetween(path: string, workspace: string): string[] {
   const below = pathRelativeTo(path, workspace)
   if (below === path) return []
   const start = path.length - below.length

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { agentTuning, applyLongRunEnv } from './longRun.ts'
+import { agentTuning, applyLongRunEnv } from './tuning.ts'
 
 const settings = (agent: Record<string, unknown>) => ({ agent: { allowModelFailover: false, ...agent } })
 

@@ -1,13 +1,13 @@
-import { isRecord } from '../../../../shared/base/isRecord.ts'
-import { readField, readFields } from '../../../../shared/settings/field.ts'
-import { agentFields } from '../../../../shared/settings/fields.ts'
-import { limit, numberIn, switchedOn } from '../../../../shared/settings/readers.ts'
-import type { AppSettings } from '../../../../shared/settings/settings.ts'
+import { isRecord } from '../../../shared/base/isRecord.ts'
+import { readField, readFields } from '../../../shared/settings/field.ts'
+import { agentFields } from '../../../shared/settings/fields.ts'
+import { limit, numberIn, switchedOn } from '../../../shared/settings/readers.ts'
+import type { AppSettings } from '../../../shared/settings/settings.ts'
 import {
   LONG_RUN_VERIFICATION_DEFAULTS,
   VERIFICATION_BUDGET_DEFAULTS,
   type VerificationBudgetConfig,
-} from '../../gates/budget.ts'
+} from '../gates/budget.ts'
 
 type Settings = Pick<Readonly<AppSettings>, 'agent'>
 

@@ -50,7 +50,7 @@ export interface RunWatcher {
   ended?(run: LiveRun): void
 }
 
-export const MAX_EVENTS = 500
+const MAX_EVENTS = 500
 /** What somebody gets to hear of a run who comes later. */
 const REPLAYED = 80
 
