@@ -111,7 +111,10 @@ function missingPaths() {
 function unreadSettings() {
   const readers = ['main', 'src']
     .flatMap(sources)
-    .filter((file) => !file.startsWith('src/components/settings/') && file !== 'src/store/safetyPresets.ts')
+    .filter(
+      (file) =>
+        !file.startsWith('src/components/settings/') && file !== 'src/store/settings/safetyPresets.ts',
+    )
   const words = new Set(readers.flatMap((file) => readFileSync(file, 'utf8').match(/\w+/g) ?? []))
 
   const [record = ''] = readFileSync('shared/settings/settings.ts', 'utf8').split(

@@ -149,7 +149,7 @@ const table = {
   exportPage: {
     label: 'chat.export.html',
     icon: Share2,
-    when: (s) => s.session !== null,
+    when: (s) => (s.session?.messages.length ?? 0) > 0,
     run: later(() => import('./exports/sessionPage.ts')),
   },
   reviewRun: {

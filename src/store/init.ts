@@ -8,14 +8,14 @@ import { showLastingToast, showToast } from '../lib/toasts.ts'
 import { hearWindowEvent } from '../lib/windowEvents.ts'
 import type { AppStore, Slice } from './appStore.ts'
 import { bridge, bridgeCall, bridgeSubscribe } from './bridge.ts'
-import { lastOpen } from './lastOpen.ts'
-import { previewErrorText } from './preview.ts'
+import { foldSubagentEvent } from './conversation/subagents.ts'
+import { tellLesson } from './learned/tellLesson.ts'
 import { readActiveRun } from './run/activeRun.ts'
 import { flushStream } from './run/stream.ts'
 import { saveFaultOf } from './saving.ts'
-import { foldSubagentEvent } from './subagents.ts'
 import { inLanguage, tell } from './tell.ts'
-import { tellLesson } from './tellLesson.ts'
+import { lastOpen } from './workspace/lastOpen.ts'
+import { previewErrorText } from './workspace/preview.ts'
 
 export interface InitActions {
   /** Brings a fresh page to work. To be called once: what it listens to stays subscribed. */

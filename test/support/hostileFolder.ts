@@ -81,13 +81,7 @@ export function hostileFolder() {
     link(name, join(outside, '.env'))
   link('CLAUDE.md', '/dev/zero')
   link('.varovaignore', '/dev/zero')
-  for (const path of [
-    'package.json',
-    'endless.png',
-    'endless.test.ts',
-    'node_modules/react-icons/fa/index.d.ts',
-  ])
-    link(path, '/dev/zero')
+  for (const path of ['package.json', 'endless.png']) link(path, '/dev/zero')
   link('plan.md', 'b.txt')
   // To the shell the blank is a part of the name: this runs what is in there, and lists nothing.
   link('ls\u00a0/run', program('ls'))

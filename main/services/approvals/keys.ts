@@ -30,9 +30,6 @@ const MULTI_TOKEN_CMDS = new Set([
   'glab',
 ])
 
-/** "cmd:" and the command's first word, or its first two: `git push --force` gives "cmd:git push". */
-export const commandRuleKey = (command: string): string => keyOf(commandParts(command).parts[0]?.words ?? [])
-
 /** The keys under which an answer to this request is remembered: of a chain, one for each command. */
 export function ruleKeysFor({ kind, detail = '', payload }: RuleRequest): string[] {
   if (kind === 'command') return keysOf(essentialParts(payload.command ?? ''))
@@ -116,6 +113,7 @@ const keysOf = (parts: readonly CommandPart[]): string[] => [
   ...new Set(parts.filter(({ words }) => words.length > 0).map(({ words }) => keyOf(words))),
 ]
 
+/** "cmd:" and the command's first word, or its first two: `git push --force` gives "cmd:git push". */
 function keyOf(words: readonly string[]): string {
   const sub = subcommandOf(words)
   return `cmd:${words[0] ?? ''}${sub === undefined ? '' : ` ${sub}`}`.toLowerCase()

@@ -207,7 +207,7 @@ test('after a month a checkpoint goes, and git forgets its commit', async () => 
     vi.setSystemTime(day * 24 * 60 * 60 * 1000)
     await create(elsewhere, 'new')
   }
-  expect(existsSync(manifestOf(old.id))).toBe(false)
+  await expect.poll(() => existsSync(manifestOf(old.id))).toBe(false)
   expect(repo.git('for-each-ref', 'refs/varova')).toBe('')
   await expect(restore(repo.root, old.id)).rejects.toThrow('CHECKPOINT_NOT_FOUND')
 })

@@ -1,5 +1,6 @@
 import { rename } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { messageOf } from '../../../shared/base/messageOf.ts'
 import type {
   CheckpointEntry,
   CheckpointManifest,
@@ -7,6 +8,7 @@ import type {
 } from '../../../shared/workspace/git.ts'
 import { isFolder } from '../files/isFolder.ts'
 import { startPart } from '../files/part.ts'
+import { logLine } from '../log/log.ts'
 import { copyFiles, restoreFiles } from './fileSnapshot.ts'
 import { restoreCommit, takeCommit } from './gitSnapshot.ts'
 import { copiesIn, folderOf, readManifest, readSummaries, writeManifest } from './manifest.ts'
@@ -37,7 +39,8 @@ export async function create(folder: string, label: string, sessionId?: string):
     const manifest = { ...rest, ...(named.length > 0 && { uncovered: named }) }
     await writeManifest(part.path, manifest)
     await rename(part.path, place)
-    await pruneOld()
+    // After a busy month this takes seconds, and a turn waits for its checkpoint.
+    void pruneOld().catch((error) => logLine('warn', 'checkpoints', `old ones stay: ${messageOf(error)}`))
     return manifest
   } finally {
     part.clear()

@@ -1,1 +1,1 @@
-export { forgetWorkspace as run } from '../../store/forget.ts'
+export { forgetWorkspace as run } from '../../store/learned/forget.ts'

@@ -1,6 +1,6 @@
 import { errorTextOf } from '../../lib/errors.ts'
 import type { AppStore } from '../../store/appStore.ts'
-import { forgetFolder } from '../../store/forget.ts'
+import { forgetFolder } from '../../store/learned/forget.ts'
 import { inLanguage, tell } from '../../store/tell.ts'
 import { isStillHere, wordsOf } from '../answer.ts'
 

@@ -4,7 +4,7 @@ import { tell } from '../../store/tell.ts'
 
 /** Goes on in a copy of the conversation. */
 export async function run({ session, saveSessionNow, openSession, notify, now }: AppStore): Promise<void> {
-  if (!session) return
+  if (!session?.messages.length) return tell(now, 'Nothing to fork yet', 'لا يوجد ما يُشعَّب بعد')
   // The copy is made of what is on the disk.
   await saveSessionNow()
   try {

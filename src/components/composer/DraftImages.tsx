@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useT, useText } from '../../hooks/useT.ts'
-import { removeDraftImage, useDraft } from '../../store/draft.ts'
+import { removeDraftImage, useDraft } from '../../store/conversation/draft.ts'
 
 /** The images that go along with the next message. */
 export function DraftImages() {

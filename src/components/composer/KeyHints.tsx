@@ -2,7 +2,7 @@ import { isThere } from '../../commands/run.ts'
 import { COMMANDS, type CommandId } from '../../commands/table.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { appendToDraft, fillDraft, useDraft } from '../../store/draft.ts'
+import { appendToDraft, fillDraft, useDraft } from '../../store/conversation/draft.ts'
 import { focusEnd } from './field.ts'
 import { RunProgress } from './RunProgress.tsx'
 

@@ -1,7 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
 import { useT } from '../../hooks/useT.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { useDraft } from '../../store/draft.ts'
+import { useDraft } from '../../store/conversation/draft.ts'
 import { sendDraft, stopRun } from './send.ts'
 
 export function SendButtons() {

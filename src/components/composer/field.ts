@@ -1,4 +1,4 @@
-import { setDraftText, useDraft } from '../../store/draft.ts'
+import { setDraftText, useDraft } from '../../store/conversation/draft.ts'
 
 /** The field that the user writes in, while it is on the page. The menus and buttons around it write there too. */
 let field: HTMLTextAreaElement | null = null

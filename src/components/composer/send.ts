@@ -4,7 +4,7 @@ import { commandOf } from '../../commands/find.ts'
 import { COMMANDS } from '../../commands/table.ts'
 import { makeTranslator } from '../../i18n/translator.ts'
 import { useAppStore } from '../../store/appStore.ts'
-import { fillDraft, returnDraft, takeDraft, useDraft } from '../../store/draft.ts'
+import { fillDraft, returnDraft, takeDraft, useDraft } from '../../store/conversation/draft.ts'
 
 const store = useAppStore.getState
 

@@ -9,7 +9,7 @@ import {
   type SafetyPreset,
   settingsMatchPatch,
   withoutPresets,
-} from '../../store/safetyPresets.ts'
+} from '../../store/settings/safetyPresets.ts'
 import { moveByArrow } from '../ui/arrowKeys.ts'
 import { Button } from '../ui/Button.tsx'
 import { classes } from '../ui/classes.ts'

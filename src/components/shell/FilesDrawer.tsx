@@ -1,27 +1,31 @@
 import { FolderTree, X } from 'lucide-react'
-import { type ComponentType, useState } from 'react'
+import { type ComponentType, useRef, useState } from 'react'
 import type { FilesProps } from '../../hooks/surfaces.ts'
 import { useT } from '../../hooks/useT.ts'
 import { useKeyLayer } from '../../lib/keyLayers.ts'
 import { useWindowEvent } from '../../lib/windowEvents.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { IconButton } from '../ui/Button.tsx'
+import { useFocusLoan } from '../ui/Modal.tsx'
 import { SurfaceErrorBoundary } from './SurfaceErrorBoundary.tsx'
 
-/** The files of the project, over the work. It closes when one of them is opened. */
-export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps> }) {
-  const t = useT()
+/** The files of the project, over the work. It closes when one of them is opened, or another view. */
+export function FilesDrawer({ files }: { files: ComponentType<FilesProps> }) {
   const [open, setOpen] = useState(false)
-  const setPreviewOpen = useAppStore((s) => s.setPreviewOpen)
   useWindowEvent('varova:toggle-files', () => setOpen((was) => !was))
-  useKeyLayer(open, ({ key }) => {
+  return open && <Drawer files={files} close={() => setOpen(false)} />
+}
+
+function Drawer({ files: Files, close }: { files: ComponentType<FilesProps>; close: () => void }) {
+  const t = useT()
+  const panel = useRef<HTMLElement>(null)
+  const setPreviewOpen = useAppStore((s) => s.setPreviewOpen)
+  useFocusLoan(panel)
+  useKeyLayer(true, ({ key }) => {
     if (key !== 'Escape') return undefined
-    setOpen(false)
+    close()
     return 'take'
   })
-  if (!open) return null
-
-  const close = () => setOpen(false)
   const onOpened = () => {
     close()
     setPreviewOpen(false)
@@ -33,7 +37,7 @@ export function FilesDrawer({ files: Files }: { files: ComponentType<FilesProps>
       role="presentation"
       onClick={(event) => event.target === event.currentTarget && close()}
     >
-      <section className="drawer" aria-label={t('pf.title')}>
+      <section ref={panel} tabIndex={-1} className="drawer" aria-label={t('pf.title')}>
         <header className="drawer-head">
           <FolderTree size={16} strokeWidth={1.7} aria-hidden />
           <span>{t('pf.title')}</span>

@@ -23,7 +23,7 @@ export function WorkSlot() {
         </SurfaceErrorBoundary>
       </div>
       {panels.terminal && <TerminalStrip terminal={panels.terminal} />}
-      {panels.files && <FilesDrawer files={panels.files} />}
+      {panels.files && <FilesDrawer key={name} files={panels.files} />}
     </div>
   )
 }

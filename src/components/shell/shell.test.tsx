@@ -166,6 +166,9 @@ test('Ctrl+B folds the files of the project out and in', () => {
   expect(screen.getByText('the files')).toBeTruthy()
   press()
   expect(screen.queryByText('the files')).toBeNull()
+  press()
+  act(() => store().openView('usage'))
+  expect(screen.queryByText('the files')).toBeNull()
 })
 
 let isBroken = true

@@ -1,7 +1,7 @@
 import type { AgentEvent, AgentEventType } from '../../../shared/run/events.ts'
 import { isTyped } from '../../../shared/run/rows.ts'
 import { mayChangeFiles } from '../../../shared/tools/traits.ts'
-import { approvalRequested } from '../approvals.ts'
+import { approvalRequested } from '../conversation/approvals.ts'
 import { lastUserTask } from '../run/report.ts'
 import { type CardEvent, cardOf } from './cards.ts'
 import type { Effect, Outcome, Scene } from './effect.ts'

@@ -1,4 +1,4 @@
-import { withoutRunApprovals } from '../approvals.ts'
+import { withoutRunApprovals } from '../conversation/approvals.ts'
 import { autoOpenPreview } from '../run/preview.ts'
 import { buildTaskReport, errorReport, fallbackTaskReport, settleTaskReport } from '../run/report.ts'
 import { showRunReportToast } from '../run/reportToast.ts'

@@ -3,7 +3,7 @@ import { isPrompt } from '../../../shared/run/rows.ts'
 import type { UsageRecord } from '../../../shared/run/usage.ts'
 import type { ChatMessage } from '../../../shared/session.ts'
 import { addUsage, runUsageFromEvent } from '../../lib/usage.ts'
-import { withUsage } from '../usageLog.ts'
+import { withUsage } from '../conversation/usageLog.ts'
 import type { Effect } from './effect.ts'
 import { appendReply, type Rows } from './rows.ts'
 

@@ -1,4 +1,4 @@
-import { mergeToolCalls } from '../subagents.ts'
+import { mergeToolCalls } from '../conversation/subagents.ts'
 import { cardOf } from './cards.ts'
 import type { Effect } from './effect.ts'
 import { appendReply } from './rows.ts'

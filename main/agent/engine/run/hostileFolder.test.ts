@@ -38,6 +38,8 @@ test('whatever the mode, a refused run leaves no mark in it and sends no secret'
   const { root, ran, secret, text } = hostileFolder()
   const calls = [
     { name: 'read_image', args: { path: 'logo.png' } },
+    { name: 'image_probe', args: { path: 'endless.png' } },
+    { name: 'export_project', args: {} },
     { name: 'write_file', args: { path: '.git/hooks/pre-commit', content: 'x' } },
     { name: 'write_file', args: { path: '.envrc', content: 'x' } },
     { name: 'move_path', args: { source: 'a.txt', dest: '.husky/pre-commit' } },

@@ -1,4 +1,4 @@
-import { useNumerals, useT } from '../../../hooks/useT.ts'
+import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { noticeView } from './notices.ts'
 import { StampMark } from './StampMark.tsx'
 
@@ -9,9 +9,13 @@ interface Notice {
   times?: number | undefined
 }
 
+/** Every run opens with the same English word, by which its listeners know it. */
+const STARTING = { en: 'Starting…', ar: 'يبدأ…' }
+
 /** One line of the engine: a check, a break that it went on from, a change of mode. */
 export function NoticeRow({ kind = 'sys', content, times = 1 }: Notice) {
   const t = useT()
+  const text = useText()
   const digits = useNumerals()
   const { label, textKind, stamp, body, continues } = noticeView(kind, content)
   return (
@@ -29,7 +33,7 @@ export function NoticeRow({ kind = 'sys', content, times = 1 }: Notice) {
         <span className="tag">{t(`mv.notice.${textKind}`, label)}</span>
       )}
       <span className="notice-text" dir="auto">
-        {body}
+        {kind === 'run_start' ? text(STARTING) : body}
         {times > 1 && (
           <span className="notice-times">
             {' '}

@@ -1,7 +1,7 @@
 import { makeTranslator } from '../../../i18n/translator.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { bridge } from '../../../store/bridge.ts'
-import { appendToDraft, useDraft } from '../../../store/draft.ts'
+import { appendToDraft, useDraft } from '../../../store/conversation/draft.ts'
 import { asMention } from '../menus/mentions.ts'
 
 export const IMAGES_MAX = 5

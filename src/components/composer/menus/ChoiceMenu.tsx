@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode, useEffect, useId, useState } from 'react'
 import { useKeyLayer } from '../../../lib/keyLayers.ts'
-import { closeDraftMenu, useDraft } from '../../../store/draft.ts'
+import { closeDraftMenu, useDraft } from '../../../store/conversation/draft.ts'
 import { classes } from '../../ui/classes.ts'
 import { pointAt } from '../field.ts'
 

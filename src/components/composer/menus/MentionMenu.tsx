@@ -1,7 +1,7 @@
 import { File, Folder } from 'lucide-react'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { setDraftText, useDraft } from '../../../store/draft.ts'
+import { setDraftText, useDraft } from '../../../store/conversation/draft.ts'
 import { focusEnd } from '../field.ts'
 import { ChoiceMenu } from './ChoiceMenu.tsx'
 import { matchingMentions, mentionable, mentionToken, withMention } from './mentions.ts'

@@ -1,5 +1,5 @@
 import { isSlashToken } from '../../../commands/find.ts'
-import { useDraft } from '../../../store/draft.ts'
+import { useDraft } from '../../../store/conversation/draft.ts'
 import { lazySurface } from '../../ui/lazySurface.tsx'
 import { mentionToken } from './mentions.ts'
 

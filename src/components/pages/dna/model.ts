@@ -37,5 +37,3 @@ export const ownershipOf = (own: UserDNA | null | undefined) => ({
   pattern: (id: string) => !own || own.patterns.some((pattern) => pattern.id === id),
   feedback: (ts: number) => !own || own.feedback.some((entry) => entry.ts === ts),
 })
-
-export type Ownership = ReturnType<typeof ownershipOf>

@@ -6,7 +6,7 @@ import { confirmed } from '../../../lib/confirm.ts'
 import { download, inFileName } from '../../../lib/download.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask, bridgeCall } from '../../../store/bridge.ts'
-import { showSession } from '../../../store/showSession.ts'
+import { showSession } from '../../../store/conversation/showSession.ts'
 import { CONFIRM_DELETE } from './texts.ts'
 
 export interface SessionAction {

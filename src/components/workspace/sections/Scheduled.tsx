@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useT } from '../../../hooks/useT.ts'
 import { useAppStore } from '../../../store/appStore.ts'
-import { showSession } from '../../../store/showSession.ts'
+import { showSession } from '../../../store/conversation/showSession.ts'
 import { jobsByNextRun } from '../../pages/schedule/jobs.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Stamp } from '../../ui/marks.tsx'

@@ -14,7 +14,7 @@ import {
 import { formFromCatalogEntry, formFromConfig } from '../../../../lib/mcp/form.ts'
 import { newId } from '../../../../lib/newId.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
-import { saveMcpServer } from '../../../../store/mcpServers.ts'
+import { saveMcpServer } from '../../../../store/settings/mcpServers.ts'
 import { EmptyState } from '../../../ui/EmptyState.tsx'
 import { SegmentedControl } from '../../../ui/SegmentedControl.tsx'
 import { SearchField } from '../../kit/SearchField.tsx'

@@ -3,7 +3,7 @@ import type { MCPServerConfig } from '../../../../../shared/mcp.ts'
 import { useT } from '../../../../hooks/useT.ts'
 import { errorTextOf } from '../../../../lib/errors.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
-import { changeMcpServer } from '../../../../store/mcpServers.ts'
+import { changeMcpServer } from '../../../../store/settings/mcpServers.ts'
 import { changedLists, type ListTexts, listTexts } from './accessLists.ts'
 
 /** So long after the last letter, the lists are stored. */
