@@ -82,7 +82,9 @@ test('a run from elsewhere is seen at work; quitting ends its commands and keeps
   await program.page.click('.rail-btn')
   await program.page.click('.home .session-row')
   await program.page.until(`document.querySelector('.chat-slot .tool-card')?.textContent.includes('echo')`)
-  expect(await program.page.evaluate(`document.querySelector('.chat-slot').textContent`)).not.toContain('STOPPED')
+  expect(await program.page.evaluate(`document.querySelector('.chat-slot').textContent`)).not.toContain(
+    'STOPPED',
+  )
   const userData = program.userData
   program.process.kill()
   await expect.poll(() => program.process.exitCode, { timeout: 20_000 }).not.toBeNull()
