@@ -69,9 +69,11 @@ export function usageOf(session: SessionRecord): Pick<AppState, 'sessionUsage' |
   const usages = session.messages.flatMap(({ usage }) => (usage ? [usage] : []))
   const sum = usages.reduce(addUsage, NO_USAGE)
   const { totalTokens, totalCostUsd } = session
+  const last = usages.at(-1)
   const counted = sum.inputTokens + sum.outputTokens > 0 || !(totalTokens > 0 || totalCostUsd > 0)
   return {
     sessionUsage: counted ? sum : { inputTokens: totalTokens, outputTokens: 0, costUsd: totalCostUsd },
-    lastTurnUsage: usages.at(-1) ?? null,
+    // A row holds what its whole run has used; the context window holds no more than the last call.
+    lastTurnUsage: last?.attempts?.at(-1) ?? last ?? null,
   }
 }

@@ -167,6 +167,19 @@ test('an old record that knows only its totals shows them', async () => {
   expect(store().sessionUsage).toEqual({ inputTokens: 12_000, outputTokens: 0, costUsd: 0.04 })
 })
 
+test('an opened conversation fills the context window with its last call, not with all of its last run', async () => {
+  const call = { provider: 'openai', model: 'm', outputTokens: 10, costUsd: 0 } as const
+  const attempts = [
+    { ...call, inputTokens: 1000 },
+    { ...call, inputTokens: 1200 },
+  ]
+  const usage = { inputTokens: 2200, outputTokens: 20, costUsd: 0, attempts }
+  const messages = [{ id: 'r', role: 'assistant', content: 'x', timestamp: 1, usage } as const]
+  disk.set('a', conversation('a', { messages }))
+  await store().openSession('a')
+  expect(store()).toMatchObject({ lastTurnUsage: { inputTokens: 1200 }, sessionUsage: { inputTokens: 2200 } })
+})
+
 test('the conversation chosen last is the one that opens', async () => {
   let answer = (_: unknown) => {}
   fakeBridge.answer({ loadSession: () => new Promise((resolve) => (answer = resolve)) })
