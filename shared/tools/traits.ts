@@ -227,5 +227,9 @@ export const changesFiles = (tool: string): boolean => CHANGING.has(traitOf(tool
 export const mayChangeFiles = (tool: string): boolean =>
   changesFiles(tool) || traitOf(tool).savesTo !== undefined
 
+/** Whether the call leaves all files as they are. Of servers and specialists nobody can say so. */
+export const onlyLooks = (tool: string): boolean => LOOKING.has(traitOf(tool).does)
+
+const LOOKING: ReadonlySet<Action> = new Set(['read', 'search', 'browse'])
 const WRITING: ReadonlySet<Action> = new Set(['create', 'edit'])
 const CHANGING: ReadonlySet<Action> = new Set([...WRITING, 'move', 'delete'])

@@ -19,8 +19,8 @@ test.each([
 })
 
 test.each([
-  ['in the order of each language', ar('search.results', null, { n: 12, f: 3 }), '12 نتيجة في 3 ملف'],
-  ['what is not given stays', en('search.results', null, { n: 12 }), '12 results in {f} files'],
+  ['in the order of each language', ar('search.results', null, { n: 12, f: 3 }), '12 نتيجة في 3 ملفات'],
+  ['what is not given stays', en('no.key', '{a} of {b}', { a: 1 }), '1 of {b}'],
   ['every place of a name', en('no.key', '{a} and {a}', { a: 1 }), '1 and 1'],
   ['one after another', en('no.key', '{a}', { a: '{b}', b: 1 }), '1'],
   ['signs of a replacement text arrive as they are', en('no.key', '{a}', { a: "$& $$ $'" }), "$& $$ $'"],

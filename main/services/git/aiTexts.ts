@@ -104,8 +104,9 @@ async function withNewFiles(root: string, diff: string): Promise<string> {
 
 const textIn = (reply: CompletionReply): string => (reply.ok ? reply.text.trim() : '')
 
+/** The provider's own words inside a sentence, which sets its own full stop. */
 const whyNot = (reply: CompletionReply): string =>
-  !reply.ok && reply.error ? `: ${redactCredentials(reply.error)}` : ''
+  !reply.ok && reply.error ? `: ${redactCredentials(reply.error).replace(/\.$/, '')}` : ''
 
 /** Models put a fence around their answer all the same. */
 function stripFences(text: string): string {

@@ -38,7 +38,8 @@ export async function git(
   const base = asked ? withGitSettings(process.env, GUARDED_GIT) : await withoutPrograms(folder, args)
   if (!base) return { code: 128, stdout: '', stderr: UNREADABLE, timedOut: false, timeoutMs }
 
-  const run = await runProgram('git', [...settings, '-C', folder, ...args], {
+  const command = asked ? args : besideSubmodules(args)
+  const run = await runProgram('git', [...settings, '-C', folder, ...command], {
     // The folder may be missing; git itself says so best.
     cwd: platform().paths.home(),
     env: { ...base, ...manners(), ...env },
@@ -55,6 +56,11 @@ export async function git(
     timedOut,
     timeoutMs,
   }
+}
+
+/** To see what has changed inside a submodule, git would run the programs that its own configuration names. */
+function besideSubmodules([verb = '', ...rest]: readonly string[]): string[] {
+  return verb === 'status' ? [verb, '--ignore-submodules=dirty', ...rest] : [verb, ...rest]
 }
 
 const UNREADABLE = "fatal: the repository's configuration is too large to be looked through"

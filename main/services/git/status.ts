@@ -7,7 +7,7 @@ import { git } from './run.ts'
 export async function status(workspace: string): Promise<GitStatus | null> {
   const [result, prefix] = await Promise.all([
     // What has changed inside a submodule is told by its own repository, and could not be staged from here.
-    git(workspace, ['status', '--porcelain=v1', '-b', '-z', '--ignore-submodules=dirty']),
+    git(workspace, ['status', '--porcelain=v1', '-b', '-z']),
     git(workspace, ['rev-parse', '--show-prefix']),
   ])
   if (result.code === 0) return parseStatus(result.stdout, prefix.stdout.replace(/\n$/, ''))

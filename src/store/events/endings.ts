@@ -79,7 +79,7 @@ export const onTurnEnd: Effect<'turn_end'> = ({ rows, run, isArabic, store }) =>
     state,
     after(now) {
       autoOpenPreview(now)
-      if (run.activity.files + run.activity.commands > 0) void now.filesChanged()
+      if (run.mayHaveWritten || run.activity.files + run.activity.commands > 0) void now.filesChanged()
       // Sent while the last answer was being written. The user was told that its turn comes now.
       const hasMore = store.queuedCount > 0 || store.steerPending || store.planAnswered
       const hasFailed = run.aborted || (run.errored && !FINISHED.has(run.stopReason))

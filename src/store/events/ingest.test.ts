@@ -348,6 +348,8 @@ test('the queue shows the messages that the engine has not taken', () => {
 test.each([
   ['write_file', 2],
   ['run_command', 1],
+  ['mcp__filesystem__write_file', 1],
+  ['task', 1],
   ['read_file', 0],
 ])('a run that has called %s has the files read anew %i times', async (name, times) => {
   fakeBridge.answer({ readDir: () => null, gitStatus: () => null })

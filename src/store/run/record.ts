@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import type { AgentEvent, CommandResult, TaskReport } from '../../../shared/run/events.ts'
-import { traitOf, writesFiles } from '../../../shared/tools/traits.ts'
+import { onlyLooks, traitOf, writesFiles } from '../../../shared/tools/traits.ts'
 import { errorKeyFor, formatRunError } from '../../lib/errors.ts'
 import { laterPreview, type PreviewCandidate, previewOfCommand, previewOfFile } from './previewCandidate.ts'
 
@@ -31,6 +31,8 @@ export interface RunRecord {
   begunAt: string | undefined
   /** What the proof of the turn rests on. Once the work is `judged`, its proof package has come. */
   activity: { files: number; commands: number; tests: number; receipt: boolean; judged: boolean }
+  /** A tool was called that may have left other files behind, whether or not an event tells of them. */
+  mayHaveWritten: boolean
   errored: boolean
   aborted: boolean
   /** A report was placed, final or not. */
@@ -66,6 +68,7 @@ function newRecord(startedAt: number): RunRecord {
     userClosedPreview: false,
     begunAt: undefined,
     activity: { files: 0, commands: 0, tests: 0, receipt: false, judged: false },
+    mayHaveWritten: false,
     errored: false,
     aborted: false,
     reported: false,
@@ -87,6 +90,7 @@ export function trackRunEvent(
 ): void {
   switch (event.type) {
     case 'tool_start': {
+      if (!onlyLooks(event.name)) run.mayHaveWritten = true
       const path = writesFiles(event.name) && firstArgText(event.args, PATH_ARGS)
       if (path) run.writing.set(event.toolCallId, path.slice(0, PATH_LENGTH))
       const cmd =

@@ -51,6 +51,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
   // Nobody waits before a silent pass: it may begin an answer anew, and gets no more time for its thoughts.
   const isSeen = !options.silent
   const watchdog = startWatchdog(run, () => attempt.reasoning)
+  let thinkingSince = 0
   try {
     const result = await streamTurn({
       model,
@@ -65,6 +66,7 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
         watchdog.touch()
         said.add(text)
         attempt.reasoning = false
+        thinkingSince = 0
         attempt.visible = isSeen
         if (run.thinking.ended <= run.thinking.started) run.thinking.ended = Date.now()
         run.sink.emit({ type: 'text_delta', text })
@@ -74,7 +76,8 @@ export async function streamAttempt(run: Run, loop: Loop, model: ModelConfig): P
         attempt.reasoning = isSeen
         attempt.visible = isSeen
         run.thinking.started ||= Date.now()
-        noteLongThinking(run, loop)
+        thinkingSince ||= Date.now()
+        noteLongThinking(run, loop, thinkingSince)
         run.sink.emit({ type: 'think_delta', text })
       },
       onToolUse(id, name, args) {
@@ -117,9 +120,12 @@ const ARABIC: { [K in ProviderNotice['kind']]: (notice: ProviderNotice) => strin
 
 const LONG_THINKING_MS = 20_000
 
-/** Once a pass. After that the reasoning itself is the sign of life. */
-function noteLongThinking(run: Run, loop: Loop) {
-  const ms = Date.now() - run.thinking.started
+/**
+ * Once a pass. After that the reasoning itself is the sign of life. Counted from these thoughts on, not from the first
+ * of the run: between them tools have worked, and the user may have taken his time over a card.
+ */
+function noteLongThinking(run: Run, loop: Loop, since: number) {
+  const ms = Date.now() - since
   if (loop.thinkingNoted || ms < LONG_THINKING_MS) return
   loop.thinkingNoted = true
   const seconds = Math.floor(ms / 1000)

@@ -100,6 +100,18 @@ test('a model that says nothing is given up after 20 seconds, one that reasons i
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('long thinking is told by its own length, not by how long ago the run first thought', async () => {
+  underFakeClock(silentAfter({ reasoning_content: 'Hm.' }))
+  const { run, events, abort } = testRun()
+  // Since then the user has looked at a card.
+  run.thinking.started = Date.now() - 60_000
+  const asked = ask(run)
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(notices(events, 'thinking')).toEqual([])
+  abort()
+  await expect(asked).rejects.toThrow()
+})
+
 test('the hours for which the machine slept are no silence', async () => {
   const times = underFakeClock(silentAfter({ content: 'Half' }))
   const { run, abort } = testRun()

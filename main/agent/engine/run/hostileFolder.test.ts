@@ -12,6 +12,7 @@ import { listBranches } from '../../../services/git/branches.ts'
 import { diff } from '../../../services/git/changes.ts'
 import { log } from '../../../services/git/commits.ts'
 import { status } from '../../../services/git/status.ts'
+import { listWorktrees } from '../../../services/git/worktrees/list.ts'
 import { runAgent } from './runAgent.ts'
 
 test('a folder that somebody else made runs nothing when it is opened and looked at', async () => {
@@ -23,6 +24,7 @@ test('a folder that somebody else made runs nothing when it is opened and looked
   expect(changed.map(({ path }) => path)).toContain('a.txt')
   expect((await diff(root))[0]?.patch).toContain('+ONE')
   expect([(await log(root)).length, (await listBranches(root)).length]).toEqual([2, 1])
+  expect(await listWorktrees(root)).toMatchObject([{ dirty: true }])
   expect(await status(join(root, 'docs'))).toBeNull()
   expect(await create(root, 'before the run')).toMatchObject({ kind: 'shadow' })
   // Git would fetch what a partial clone lacks.

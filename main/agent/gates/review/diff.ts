@@ -11,7 +11,7 @@ export async function captureWorkingDiff(workspace: string): Promise<string | nu
     git(workspace, ['rev-parse', '--is-inside-work-tree']),
     // Fails before the first commit. There may be new files all the same.
     git(workspace, ['diff', ...PLAIN_DIFF, 'HEAD'], { maxOutput: DIFF_CAP_CHARS + 1 }),
-    git(workspace, ['status', '--porcelain', '--ignore-submodules=dirty']),
+    git(workspace, ['status', '--porcelain']),
   ])
   if (inside.code !== 0 || !/true/i.test(inside.stdout) || status.code !== 0) return null
 

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
-import { useT } from '../../../hooks/useT.ts'
+import { useT, useText } from '../../../hooks/useT.ts'
 import { formatClock } from '../../../lib/format/durations.ts'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Orbit } from '../parts/Orbit.tsx'
@@ -16,6 +16,8 @@ interface Props {
   thinkMs?: number | undefined
 }
 
+const REASONING = { en: 'Thinking', ar: 'تفكير' }
+
 /** The reasoning of a reply. It is open while it grows and closes when it is over, unless the user decides otherwise. */
 export const ThinkingPanel = memo(function ThinkingPanel({
   text,
@@ -24,6 +26,7 @@ export const ThinkingPanel = memo(function ThinkingPanel({
   thinkMs = 0,
 }: Props) {
   const t = useT()
+  const say = useText()
   const live = active && !answered
   const [chosen, setChosen] = useState<boolean>()
   const isOpen = chosen ?? live
@@ -32,6 +35,8 @@ export const ThinkingPanel = memo(function ThinkingPanel({
   if (isOpen && !isFilled) setFilled(true)
   const clock = useSeconds(live)
   const seconds = thinkMs > 0 ? wholeSeconds(thinkMs) : clock
+  // In Arabic the word for the live state is a verb: it would say that the model is still at it.
+  const over = seconds ? t('chat.thinking.thoughtFor', null, { s: seconds }) : say(REASONING)
   return (
     <section className={live ? 'thinking is-live' : 'thinking'} data-open={isOpen}>
       <div className="thinking-head">
@@ -43,9 +48,7 @@ export const ThinkingPanel = memo(function ThinkingPanel({
           onClick={() => setChosen(!isOpen)}
         >
           <Orbit size={18} live={live} />
-          <span className="thinking-label">
-            {live || !seconds ? t('chat.thinking') : t('chat.thinking.thoughtFor', null, { s: seconds })}
-          </span>
+          <span className="thinking-label">{live ? t('chat.thinking') : over}</span>
           {live && clock > 0 && (
             <span className="thinking-clock" dir="ltr">
               T+{formatClock(clock)}

@@ -2,7 +2,8 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { routerIdKey } from '../../../../../shared/models/ids.ts'
 import type { ProviderId } from '../../../../../shared/models/providers.ts'
-import { useT } from '../../../../hooks/useT.ts'
+import { useNumerals, useT } from '../../../../hooks/useT.ts'
+import { formatDateTime } from '../../../../lib/format/dateTime.ts'
 import { providerModelList } from '../../../../lib/providers.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { TextInput } from '../../../ui/inputs.tsx'
@@ -12,6 +13,8 @@ import { type Provider, selectModel } from './useProvider.ts'
 /** The models to choose from: those that the provider has listed, else those that we know of. */
 export function ModelList({ id, provider }: { id: ProviderId; provider: Provider }) {
   const t = useT()
+  const digits = useNumerals()
+  const language = useAppStore((s) => s.settings.language)
   const active = useAppStore((s) => (s.settings.model.provider === id ? s.settings.model.model : null))
   const [filter, setFilter] = useState('')
   const { preset, entry } = provider
@@ -62,7 +65,7 @@ export function ModelList({ id, provider }: { id: ProviderId; provider: Provider
         {isLive && typeof entry.fetchedAt === 'number' && (
           <>
             {` · ${t('settings.models.fetched')} `}
-            <time dir="ltr">{new Date(entry.fetchedAt).toLocaleString()}</time>
+            <time>{digits(formatDateTime(entry.fetchedAt, language))}</time>
           </>
         )}
       </p>
