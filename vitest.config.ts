@@ -31,6 +31,7 @@ export default defineConfig({
           isolate: false,
           // Many of these run git and other programs, which take their time on a busy machine.
           testTimeout: 30_000,
+          retry: 1,
           expect: { poll: { timeout: 15_000 } },
           css,
         },

@@ -39,8 +39,8 @@ export type HookConfig = { readonly [Name in HookName]?: readonly HookRule[] }
 const MAX_TIMEOUT_MS = 60_000
 const FILE = 'hooks.json'
 const TRUST_MARKER = join('.varova', 'hooks-trusted')
-/** Git may be slow, and a run waits for the answer. */
-const GIT_MS = 500
+/** A run waits for the answer, but the user's own hooks must not fall silent because the machine is busy. */
+const GIT_MS = 5000
 
 /**
  * The hooks of a workspace that the user trusts, then the user's own. Read anew for each run: a change of the files, or
