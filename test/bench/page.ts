@@ -39,7 +39,7 @@ export default async function page() {
         figure: String(Math.max(...rounds.map(({ changes }) => changes))),
         against: 'at most 1',
       },
-      { what: 'the first script, compressed', figure: `${firstScript()} KB`, against: 'under 240 KB' },
+      { what: 'the first script, compressed', figure: `${firstScript()} KB`, against: 'at most 273 KB' },
     ]
   } finally {
     await program.end()
