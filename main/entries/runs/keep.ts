@@ -1,3 +1,4 @@
+import { takingTurns } from '../../../shared/base/async.ts'
 import { messageOf } from '../../../shared/base/messageOf.ts'
 import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
@@ -23,7 +24,9 @@ export function keepConversation(heading: Heading, transcript: Transcript): Kept
   let timer: NodeJS.Timeout | undefined
   let isNew = true
   let isOver = false
-  let writing = write()
+  /** One after another: each begins with what the one before has left. */
+  const inTurn = takingTurns()
+  void inTurn(write)
 
   async function write(): Promise<void> {
     try {
@@ -48,12 +51,10 @@ export function keepConversation(heading: Heading, transcript: Transcript): Kept
       logLine('warn', 'runs', `a conversation could not be saved: ${messageOf(error)}`)
     }
   }
-  /** One after another: each begins with what the one before has left. */
   function writeNext(): Promise<void> {
     clearTimeout(timer)
     timer = undefined
-    writing = writing.then(write)
-    return writing
+    return inTurn(write)
   }
 
   return {

@@ -84,7 +84,6 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
   const waiting = new Map<string, (decision?: ApprovalDecision) => void>()
   const events: AgentEvent[] = []
   let isTruncated = false
-  let wasStopped = false
   let owner = first
 
   function settle(requestId: string, decision?: ApprovalDecision): boolean {
@@ -115,7 +114,7 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
       return [...asked.values()].filter(({ requestId }) => waiting.has(requestId))
     },
     get wasStopped() {
-      return wasStopped
+      return controller.signal.aborted
     },
     returned: Promise.resolve(),
     end: Promise.resolve(),
@@ -162,7 +161,6 @@ export function playRun(params: AgentRunParams, title: string, first: Owner): Li
     onFetchSignal: (listen) => listen(controller.signal),
   })
   const returned = work.finally(() => {
-    wasStopped = controller.signal.aborted
     // No more than that: what learns from the run goes on after it, and hears the same signal.
     refuseCards()
     live.delete(run)

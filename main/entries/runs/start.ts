@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { QUIET_PUSHES } from '../../../shared/bridge/quiet.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
 import type { ChatMessage, SessionRecord } from '../../../shared/session.ts'
@@ -88,7 +87,8 @@ export function sendToRun(run: LiveRun, text: string): number {
   }
   const isFirst = !unread.has(sessionId)
   unread.set(sessionId, [...(unread.get(sessionId) ?? []), text])
-  if (isFirst) void run.returned.then(() => goOn(run))
+  // Not before its conversation is written: the next run begins with it.
+  if (isFirst) void run.end.then(() => goOn(run))
   return count
 }
 
@@ -103,16 +103,5 @@ async function goOn({ from, sessionId, workspace, wasStopped }: LiveRun): Promis
   const texts = isTaken ? [] : sent.filter((text) => withdrawUserMessage(sessionId, text))
   // Whoever stops the agent, or quits the program, does not want it to begin again.
   if (texts.length > 0 && !wasStopped)
-    startOutsideRun(texts.join('\n\n'), workspace, await writtenSince(sessionId))
-}
-
-/** A conversation, once it holds the last words of the run that has just ended. */
-async function writtenSince(sessionId: string): Promise<SessionRecord | undefined> {
-  const ended = Date.now()
-  let record = await load(sessionId)
-  for (let tries = 0; tries < 20 && record && record.updatedAt < ended; tries++) {
-    await sleep(250)
-    record = await load(sessionId)
-  }
-  return record ?? undefined
+    startOutsideRun(texts.join('\n\n'), workspace, (await load(sessionId)) ?? undefined)
 }

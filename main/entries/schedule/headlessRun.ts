@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { oneLine } from '../../../shared/base/text.ts'
 import type { AgentEvent } from '../../../shared/run/events.ts'
 import type { AgentRunParams } from '../../../shared/run/run.ts'
@@ -38,10 +39,11 @@ export async function runHeadlessAgent(
   const sessionId = randomUUID()
   const settings = getSettings()
   const model = own?.model ? own : settings.model
-  if (!model.model) {
-    const error = 'no model configured'
-    return { ok: false, sessionId, summary: error, error }
-  }
+  // A tool would make a folder that is gone anew, and the job would look done.
+  const missing = !model.model
+    ? 'no model configured'
+    : !existsSync(workspace) && `the folder is gone: ${workspace}`
+  if (missing) return { ok: false, sessionId, summary: missing, error: missing }
   const memory = readField(fields.memory, settings)
   let text = ''
   let error = ''

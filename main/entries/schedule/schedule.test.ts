@@ -147,6 +147,18 @@ test('a job whose run was stopped, by a quit or at the desk, has not succeeded',
   expect(await finished(added)).toMatchObject({ lastStatus: 'error', lastMessage: 'Working' })
 })
 
+test('a job whose folder is gone has failed, and makes no new one', async () => {
+  await serve('default')
+  const added = await add()
+  rmSync(folder, { recursive: true })
+  scheduleHandlers.scheduleRunNow?.(added.id)
+  expect(await finished(added)).toMatchObject({
+    lastStatus: 'error',
+    lastError: `the folder is gone: ${folder}`,
+  })
+  expect(existsSync(folder)).toBe(false)
+})
+
 test('programs on this machine start a job with the token, once at a time', async () => {
   await serve('default', turn.silence('Working'))
   const { id } = await add({ mode: 'read' })
