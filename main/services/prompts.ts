@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/base/isRecord.ts'
+import { textIn, trimmedText } from '../../shared/base/text.ts'
 import type { Reply } from '../../shared/bridge/member.ts'
 import type { PromptSaved, SavedPrompt } from '../../shared/learned/prompts.ts'
 import { platform } from '../platform/index.ts'
@@ -112,10 +113,11 @@ function readPrompts(stored: unknown[], now = Date.now()): SavedPrompt[] {
 
 function readPrompt(raw: unknown, now: number): SavedPrompt | null {
   if (!isRecord(raw)) return null
-  const [id, name, text] = [raw.id, raw.name, raw.text].map((value) =>
-    typeof value === 'string' ? value : '',
-  ) as [string, string, string]
-  const kept = { id: id.trim(), name: name.trim().slice(0, MAX_NAME), text: text.slice(0, MAX_TEXT) }
+  const kept = {
+    id: trimmedText(raw.id),
+    name: trimmedText(raw.name).slice(0, MAX_NAME),
+    text: textIn(raw.text).slice(0, MAX_TEXT),
+  }
   if (!kept.id || !kept.name || !kept.text.trim()) return null
   const createdAt = timeOr(raw.createdAt, now)
   return { ...kept, createdAt, updatedAt: timeOr(raw.updatedAt, createdAt) }

@@ -24,8 +24,8 @@ const waiting: (() => void)[] = []
 
 /**
  * Runs a module in a thread of its own, as soon as there is a lane for it: its text (`import code from './some.js?raw'`)
- * or where it stands. There it can be stopped whatever it does: a regular expression may try for hours on one line. Rejects when the
- * code throws.
+ * or where it stands. There it can be stopped whatever it does: a regular expression may try for hours on one line.
+ * Rejects when the code throws.
  */
 export async function runWorker<Message>(code: string | URL, job: WorkerJob<Message>): Promise<End> {
   if (!(await enterLane(job.signal))) return 'stopped'

@@ -1,3 +1,5 @@
+import { estimateTokens } from './usage.ts'
+
 /* What there is to tell of a prompt that the user has saved, and how the agent gets it. */
 
 const AI_PROMPT_OPEN = '[SAVED PROMPT — follow these instructions exactly]'
@@ -27,4 +29,4 @@ export function promptVariables(text: string): string[] {
 export const lineCount = (text: string): number => text.split(/\r?\n/).length
 
 /** About how many tokens a model will count. */
-export const estimatedTokens = (text: string): number => Math.ceil(text.trim().length / 4)
+export const estimatedTokens = (text: string): number => estimateTokens(text.trim().length)

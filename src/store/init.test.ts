@@ -143,6 +143,16 @@ test('what the main half tells arrives where it belongs', async () => {
   expect(store()).toMatchObject({ previewOpen: true, previewError: { reason: 'startFailed' } })
 })
 
+test('a folder that is gone leaves no question of trust to the one that is open', async () => {
+  await store().init()
+  useAppStore.setState({ workspace: '/w' })
+  fakeBridge.answer({ workspaceSet: () => ({ ok: false }) })
+  fakeBridge.push('onDnaEvent', { type: 'skills-trust', payload: { workspace: '/gone' } })
+  useToasts.getState().at(-1)?.onAction?.()
+  await vi.waitFor(() => expect(useToasts.getState().at(-1)?.title).toContain('no longer there'))
+  expect(store()).toMatchObject({ workspace: '/w', rail: 'workspace', skillsTrustNeeded: false })
+})
+
 test('a server that prints much is asked for its state once more, not for every line', async () => {
   await store().init()
   const status = vi.fn(() => Promise.resolve(null))

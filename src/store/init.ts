@@ -179,6 +179,8 @@ function askForTrust(
   async function review(): Promise<void> {
     if (get().workspace !== folder) {
       await get().openWorkspace(folder as string)
+      // It is gone: nobody shall trust the one that is open in its place.
+      if (get().workspace !== folder) return
       set({ skillsTrustNeeded: true })
     }
     get().openView('skills')

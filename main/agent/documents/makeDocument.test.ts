@@ -40,6 +40,14 @@ test('characters that no font has are named', async () => {
   expect(made.output).toContain('2 character(s) such as "漢" have no glyph in the built-in font')
 })
 
+test('a word over many pages, such as an embedded picture, is cut and whole', async () => {
+  const { call } = toolWorkspace()
+  const word = '0123456789'.repeat(10_000)
+  await call('pdf_make', { path: 'a.pdf', content: `صورة\n${word}` })
+  const { output } = await call('pdf_read', { path: 'a.pdf', max_chars: 12_000 })
+  expect(output.replaceAll('\n', '')).toContain(word.slice(0, 10_000))
+})
+
 test('markup without a window loses its style sheet, not its table', async () => {
   const { call, text } = toolWorkspace()
   const content = '<style>td { color: red }</style><table><tr><td>Price</td><td>5</td></tr></table>'

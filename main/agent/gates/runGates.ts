@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto'
 import { resolve } from 'node:path'
 import { perSession } from '../../services/perSession.ts'
 import { VerificationBudget, type VerificationBudgetConfig } from './budget.ts'
 import { ContinuityLedger } from './continuity.ts'
+import { sha256 } from './proof/hash.ts'
 import { type LineSpan, widenSpans } from './spans.ts'
 import { TaintLedger } from './taint.ts'
 import { isNarrowTestCommand, isTestCommand, testPartOf } from './testCommands.ts'
@@ -49,7 +49,7 @@ export class RunGates {
     const file = resolve(path)
     this.continuity.addFile(file)
     if (this.beforeHashes.has(file)) return
-    this.beforeHashes.set(file, before ? createHash('sha256').update(before).digest('hex') : '')
+    this.beforeHashes.set(file, before ? sha256(before) : '')
   }
 
   /** The same for a file that is the run's own work, and not one of many out of an archive. */

@@ -2,7 +2,7 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
-import { platform } from '../../platform/index.ts'
+import { tracesFolder } from '../engine/records/trace.ts'
 import { readSkillGate, skillGateRecordUse, skillGateStatus } from './gate.ts'
 
 const DAY = 24 * 60 * 60 * 1000
@@ -43,7 +43,7 @@ export async function promoteSkillsFromTraces(days = 7): Promise<PromotionScanRe
 }
 
 async function recentTraces(since: number): Promise<string[]> {
-  const root = join(platform().paths.userData(), 'traces')
+  const root = tracesFolder()
   const days = (await readdir(root).catch(() => [])).filter((name) => /^\d{4}-\d\d-\d\d$/.test(name)).sort()
   const files: string[] = []
   for (const day of days) {

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/base/messageOf.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type { KNOWLEDGE } from '../../../shared/bridge/knowledge.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
 import type { WikiGenerateResult, WikiState } from '../../../shared/learned/wiki.ts'
@@ -27,7 +28,7 @@ export const knowledge: Forwards<typeof KNOWLEDGE & Pick<typeof UNLISTED, 'libra
   memoryRead: (workspace) => readWorkspaceMemory(textOf(workspace)),
   memoryWrite: (workspace, content) => {
     tell()
-    return writeWorkspaceMemory(textOf(workspace), typeof content === 'string' ? content : '')
+    return writeWorkspaceMemory(textOf(workspace), textIn(content))
   },
   libraryList: () => named('list', listLibraryItems()),
   libraryForget: (id) => named('forget', forgetLibraryItem(textOf(id))),

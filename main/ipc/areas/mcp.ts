@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type { MCP } from '../../../shared/bridge/mcp.ts'
 import type { UNLISTED } from '../../../shared/bridge/unlisted.ts'
 import type { MCPServerConfig } from '../../../shared/mcp.ts'
@@ -47,7 +48,7 @@ export const mcp: Forwards<typeof MCP & typeof UNLISTED> = {
   mcpPromptGet: (id, name, args) => getPrompt(textOf(id), textOf(name), promptArgs(args)),
 
   mcpHealthGet: healthAll,
-  mcpHealthCheck: (id) => checkHealth(typeof id === 'string' ? id : ''),
+  mcpHealthCheck: (id) => checkHealth(textIn(id)),
 
   mcpToolsExtended: (id) => inspectTools(textOf(id)),
   mcpToolEnable(id, tool, enabled) {

@@ -3,13 +3,12 @@ import { messageOf } from '../../../shared/base/messageOf.ts'
 import type { FlowHit, FlowSuggestion, FlowsInfo } from '../../../shared/learned/flows.ts'
 import { logLine } from '../log/log.ts'
 import { flowsList, workspaceOrNone } from './flows.ts'
-import { normalizeHitText } from './record.ts'
+import { HIT_ORIGINAL_CAP, normalizeHitText } from './record.ts'
 import { flowsIn, GLOBAL } from './stores.ts'
 
 const SUGGEST_THRESHOLD = 3
 const MAX_HITS = 200
 const MAX_SUGGESTIONS = 8
-const HIT_ORIGINAL_CAP = 2000
 
 /** A text without the secrets in it, or null when it is not to be kept at all. */
 export type WithoutSecrets = (text: string) => string | null

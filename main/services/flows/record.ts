@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type { FlowRecord, FlowScope } from '../../../shared/learned/flows.ts'
 
 export const FLOW_ID_RE = /^[A-Za-z0-9_-]{1,64}$/
 const NAME_CAP = 120
 const PROMPT_CAP = 20_000
-const HIT_TEXT_CAP = 80
+export const HIT_TEXT_CAP = 80
+export const HIT_ORIGINAL_CAP = 2000
 
 export const flowName = (name: string): string => name.replace(/\s+/g, ' ').trim().slice(0, NAME_CAP)
 export const flowPrompt = (prompt: string): string => prompt.slice(0, PROMPT_CAP)
@@ -25,8 +27,8 @@ export const readFlows = (stored: unknown, scope: FlowScope, now = Date.now()): 
 
 function readFlow(raw: unknown, scope: FlowScope, now: number): FlowRecord | null {
   if (!isRecord(raw)) return null
-  const name = flowName(typeof raw.name === 'string' ? raw.name : '')
-  const prompt = flowPrompt(typeof raw.prompt === 'string' ? raw.prompt : '')
+  const name = flowName(textIn(raw.name))
+  const prompt = flowPrompt(textIn(raw.prompt))
   if (!name || !prompt.trim()) return null
   return {
     // Made of the flow itself when it has none, so that the next call still finds it.

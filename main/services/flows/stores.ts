@@ -1,14 +1,14 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type { FlowRecord } from '../../../shared/learned/flows.ts'
 import { platform } from '../../platform/index.ts'
 import { type JsonStore, jsonStore } from '../files/jsonStore.ts'
 import { filePlaceInside } from '../files/placeInside.ts'
-import { countOf, readFlows } from './record.ts'
+import { countOf, HIT_ORIGINAL_CAP, HIT_TEXT_CAP, readFlows } from './record.ts'
 
 const FLOWS_FILE = 'flows.json'
-const HIT_ORIGINAL_CAP = 2000
 const MAX_BYTES = 4 * 1024 * 1024
 
 /** One request that the user has sent, and how often. */
@@ -89,10 +89,10 @@ function readHits(stored: unknown): Record<string, RequestCount> {
 
 function readHit(raw: unknown): RequestCount | null {
   if (!isRecord(raw) || countOf(raw.count) === 0 || typeof raw.text !== 'string' || !raw.text) return null
-  const original = typeof raw.original === 'string' ? raw.original.slice(0, HIT_ORIGINAL_CAP) : ''
+  const original = textIn(raw.original).slice(0, HIT_ORIGINAL_CAP)
   return {
     count: countOf(raw.count),
-    text: raw.text.slice(0, 80),
+    text: raw.text.slice(0, HIT_TEXT_CAP),
     ...(original.trim() && { original }),
     ...(raw.suggested === true && { suggested: true }),
     updatedAt: Number.isFinite(raw.updatedAt) ? Number(raw.updatedAt) : 0,

@@ -1,13 +1,12 @@
 import type { ChildProcess } from 'node:child_process'
-import type { Server } from 'node:http'
 import { PUSHES } from '../../../shared/bridge/pushes.ts'
 import type { DevStatus, PreviewEvent } from '../../../shared/workspace/preview.ts'
 import { platform } from '../../platform/index.ts'
+import type { LocalServer } from '../net/localServer.ts'
 
 /** The built-in server, while it listens. */
 export interface StaticServer {
-  server: Server
-  port: number
+  server: LocalServer
   url: string
   root: string
   /** The folder whose changes the page may show. */

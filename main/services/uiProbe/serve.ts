@@ -1,9 +1,7 @@
-import { once } from 'node:events'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { basename, dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { foldersAbove } from '../files/foldersUp.ts'
+import { openServer } from '../net/localServer.ts'
 import { siteHandler } from '../preview/static/site.ts'
 
 export interface Served {
@@ -20,15 +18,6 @@ export async function serve(target: string, workspace: string): Promise<Served> 
   const page = fileURLToPath(target)
   const root = dirname(page)
   const site = { root, entry: basename(page), above: foldersAbove(root, workspace) }
-  const server = createServer(siteHandler(site))
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  return {
-    url: `http://127.0.0.1:${port}/`,
-    end() {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  const { port, close } = await openServer(siteHandler(site), { host: '127.0.0.1', port: 0 })
+  return { url: `http://127.0.0.1:${port}/`, end: () => void close() }
 }

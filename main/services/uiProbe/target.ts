@@ -1,8 +1,8 @@
-import { lookup } from 'node:dns/promises'
 import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { isBlockedProbeHost, isOwnServer } from '../net/address.ts'
+import { lookUpAll } from '../net/judgedLookup.ts'
 import { isHtml } from '../preview/fileTypes.ts'
 
 /** Who asks for a look at a page. */
@@ -41,5 +41,3 @@ async function safePreviewUrl(
   const addresses = await lookUp(hostname.replace(/^\[|\]$/g, '')).catch(() => [])
   return addresses.some((each) => isBlockedProbeHost(each.address)) ? null : href
 }
-
-const lookUpAll = (host: string) => lookup(host, { all: true })

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import { isRecord } from '../../../shared/base/isRecord.ts'
 import { parseRecord } from '../../../shared/base/parseRecord.ts'
+import { textIn } from '../../../shared/base/text.ts'
 import type { RepoWiki, RepoWikiPage } from '../../../shared/learned/wiki.ts'
 import { folderText } from '../files/folderFile.ts'
 import {
@@ -96,8 +97,8 @@ function readPackageInfo(workspace: string): PackageInfo | null {
       typeof command === 'string' && command.trim() ? [[script, command.trim().slice(0, 300)]] : [],
   )
   return {
-    name: typeof name === 'string' ? name : '',
-    description: typeof description === 'string' ? description : '',
+    name: textIn(name),
+    description: textIn(description),
     scripts: commands.slice(0, MAX_SCRIPTS),
   }
 }

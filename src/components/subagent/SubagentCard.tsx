@@ -3,6 +3,7 @@ import type { SubagentRecord } from '../../../shared/run/subagents.ts'
 import { useNumerals, useT } from '../../hooks/useT.ts'
 import { formatDurationMs } from '../../lib/format/durations.ts'
 import { shortTimeAgo } from '../../lib/format/relativeTime.ts'
+import { twoDigits } from '../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { subagentPercent } from '../chat/team/team.ts'
 import { Button } from '../ui/Button.tsx'
@@ -29,7 +30,7 @@ export function SubagentCard({ row, no, isUnfolded, onUnfold }: SubagentCardProp
   return (
     <li className="panel subagent-card">
       <header>
-        <span className="sec-no">{digits(String(no).padStart(2, '0'))}</span>
+        <span className="sec-no">{digits(twoDigits(no))}</span>
         <strong dir="auto" title={label}>
           {label}
         </strong>

@@ -5,6 +5,8 @@ import type { SubagentRecord, SubagentToolCall } from '../../../shared/run/subag
 import { useLoad } from '../../hooks/useLoad.ts'
 import { useNumerals, useT } from '../../hooks/useT.ts'
 import { formatDurationMs } from '../../lib/format/durations.ts'
+import { formatClockTime } from '../../lib/format/timeOfDay.ts'
+import { twoDigits } from '../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../store/appStore.ts'
 import { ask } from '../../store/bridge.ts'
 import { showSession } from '../../store/conversation/showSession.ts'
@@ -15,7 +17,7 @@ import { CopyButton } from '../ui/CopyButton.tsx'
 import { Modal } from '../ui/Modal.tsx'
 import { ProgressBar, SectionTitle, Stamp } from '../ui/marks.tsx'
 import { RetryButton } from './RetryButton.tsx'
-import { formatSecondOfDay, hasFailed, timelineOf } from './timeline.ts'
+import { hasFailed, timelineOf } from './timeline.ts'
 
 /** One specialist whole: what it was asked, what it has done, and what came back. */
 export function SubagentDetail() {
@@ -226,10 +228,10 @@ function ToolCall({ call, no }: { call: SubagentToolCall; no: number }) {
   return (
     <li>
       <header>
-        <span className="sec-no">{digits(String(no).padStart(2, '0'))}</span>
+        <span className="sec-no">{digits(twoDigits(no))}</span>
         <code dir="ltr">{name}</code>
         <Stamp tone={CALL_TONES[status]}>{t(CALL_KEYS[status])}</Stamp>
-        <time dir="ltr">{digits(formatSecondOfDay(at))}</time>
+        <time dir="ltr">{digits(formatClockTime(at))}</time>
       </header>
       {texts.map(
         ([title, text]) =>
@@ -253,7 +255,7 @@ function Timeline({ record, steps }: { record: SubagentRecord; steps: readonly S
       <ol className="subagent-timeline">
         {events.map(({ at, text, kind }) => (
           <li key={`${at} ${text}`} data-kind={kind}>
-            <time dir="ltr">{digits(formatSecondOfDay(at))}</time>
+            <time dir="ltr">{digits(formatClockTime(at))}</time>
             <span dir="auto">{text}</span>
           </li>
         ))}

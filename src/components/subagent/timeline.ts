@@ -42,12 +42,3 @@ function endOf(
 
 export const hasFailed = (status: SubagentRecord['status']): boolean =>
   status === 'error' || status === 'aborted'
-
-/** "14:05:09"; nothing for what is no time. */
-export function formatSecondOfDay(timestamp: number): string {
-  const date = new Date(timestamp)
-  if (Number.isNaN(date.getTime())) return ''
-  return [date.getHours(), date.getMinutes(), date.getSeconds()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join(':')
-}

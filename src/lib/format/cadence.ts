@@ -1,5 +1,6 @@
 import type { Translate } from '../../i18n/translator.ts'
 import { ageOf } from './relativeTime.ts'
+import { twoDigits } from './twoDigits.ts'
 
 const NAMED: ReadonlyMap<string, string> = new Map([
   ['* * * * *', 'sch.cad.min'],
@@ -37,8 +38,6 @@ export function cronCadenceLabel(expression: string, t: Translate): string {
   }
   return `${t('sch.cad.cron')} · ${expression}`
 }
-
-const twoDigits = (number = ''): string => number.padStart(2, '0')
 
 /** "5m ago", or "never". */
 export const timeAgoLabel = (time: number | undefined, t: Translate, now?: number): string =>

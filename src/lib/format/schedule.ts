@@ -1,5 +1,6 @@
 import type { ScheduleJob } from '../../../shared/schedule.ts'
 import type { Translate } from '../../i18n/translator.ts'
+import { twoDigits } from './twoDigits.ts'
 
 /** How a job stands, with the tone of its stamp. */
 export function jobStatusStamp(
@@ -27,5 +28,5 @@ export function formatCountdown(ms: number): string {
   const seconds = Math.floor(Math.max(0, ms) / 1000)
   const days = Math.floor(seconds / 86_400)
   const clock = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, seconds % 60]
-  return (days ? `${days}d ` : '') + clock.map((part) => String(part).padStart(2, '0')).join(':')
+  return (days ? `${days}d ` : '') + clock.map(twoDigits).join(':')
 }

@@ -1,7 +1,10 @@
 import { joinWorkspacePath, parentPath } from '../../lib/paths.ts'
 
-/** How the work of a run can be looked at, if nobody opens a preview before its end. */
-export type PreviewCandidate = { ws: string } & ( // The folder of a start page, or any other page itself.
+/**
+ * How the work of a run can be looked at, if nobody opens a preview before its end. `dir` is the folder of a start page,
+ * or any other page itself.
+ */
+export type PreviewCandidate = { ws: string } & (
   | { kind: 'static'; dir: string }
   | { kind: 'dev'; runtime: 'npm' | 'python' | 'go' }
 )

@@ -50,20 +50,23 @@ test.each([
   },
 )
 
-test('a change made while the settings are read is not undone by what was read', async () => {
-  let stored = { fontSize: 14 }
-  fakeBridge.answer({
-    getSettings: () => stored,
-    saveSettings(patch) {
-      stored = { ...stored, ...patch }
-    },
-  })
-  await store().reloadSettings()
-  const reading = store().reloadSettings()
-  store().updateSettings({ fontSize: 15 })
-  await reading
-  expect(store().settings.fontSize).toBe(15)
-})
+test.each(['updateSettings', 'updateSettingsSoon'] as const)(
+  '%s while the settings are read is not undone by what was read',
+  async (update) => {
+    let stored = { fontSize: 14 }
+    fakeBridge.answer({
+      getSettings: () => stored,
+      saveSettings(patch) {
+        stored = { ...stored, ...patch }
+      },
+    })
+    await store().reloadSettings()
+    const reading = store().reloadSettings()
+    store()[update]({ fontSize: 15 })
+    await reading
+    expect(store().settings.fontSize).toBe(15)
+  },
+)
 
 test.each([
   ['follow', 'light'],

@@ -76,7 +76,7 @@ export const settingsSlice: Slice<SettingsActions> = (set, get) => {
       const before = sent
       const stored = await ask('getSettings')
       // The answer is older than what the user has changed meanwhile.
-      if (sent !== before) return get().reloadSettings()
+      if (sent !== before || waiting) return get().reloadSettings()
       const settings = { ...PAGE_DEFAULT_SETTINGS, ...stored }
       set({ settings, settingsLoaded: true })
       get().applyDoc()

@@ -10,7 +10,7 @@ import { buildAdapterSpawnSpec, ensureAdapter, freePort } from './adapters.ts'
 import { DapClient, type DapEvent } from './client.ts'
 import { type DebugEvidence, type DebugKind, summaryOf } from './evidence.ts'
 import { type Breakpoint, launchOf, reach, shakeHands } from './handshake.ts'
-import { currentStack, firstStopped, type Stop } from './stops.ts'
+import { currentStack, firstStopped, isStop, STOP_WAIT_MS, type Stop } from './stops.ts'
 
 const DISCONNECT_MS = 3000
 const LAST_WORDS_MS = 1000
@@ -44,7 +44,16 @@ interface Failure {
 }
 
 export type StartResult = ({ ok: true; note: string } & Stop) | (Failure & { note?: string })
-export type StepResult = ({ ok: true } & Stop) | { ok: true; ended: true; failure: string } | Failure
+export type StepResult = ({ ok: true } & Stop) | StepEnd | Failure
+
+interface StepEnd {
+  ok: true
+  ended: true
+  /** It was still running when the time was up, and we have ended it. */
+  isLate: boolean
+  failure: string
+}
+
 export type EvalResult = { ok: true; result: string } | (Failure & { result: '' })
 
 /** There is one for the whole program, whichever run has started it. */
@@ -86,17 +95,18 @@ async function start({ kind, breakpoints, args, ...options }: StartOptions): Pro
     await reach(client, port, peer)
     const firstStop = firstStopped(client)
     const breakErrors = await shakeHands(client, breakpoints, launchOf(kind, { program, args, cwd, port }))
-    const stopped = await firstStop
+    const heard = await firstStop
     const evidence = { startedAt: Date.now(), adapter: kind, program, stops: [], breakErrors }
-    const session = { kind, program, peer, client, evidence, threadId: threadOf(stopped) ?? 1 }
+    const session = { kind, program, peer, client, evidence, threadId: threadOf(heard) ?? 1 }
     active = session
 
     const stop = await currentStack(session.client, session.threadId).catch(() => null)
     if (stop) return { ok: true, ...stop, note: detail }
-    if (stopped) return { ok: false, error: 'debugger stopped but no stack could be read', note: detail }
+    if (isStop(heard))
+      return { ok: false, error: 'debugger stopped but no stack could be read', note: detail }
     const { words } = await finish(session, 'program ran to completion without stopping')
-    const error =
-      'the program finished without hitting a breakpoint (or the breakpoints were invalid). Check the line numbers.'
+    const end = heard ? 'finished' : `was ended after ${STOP_WAIT_MS / 1000}s`
+    const error = `the program ${end} without hitting a breakpoint (or the breakpoints were invalid). Check the line numbers.`
     return { ok: false, error, note: words || detail }
   } catch (error) {
     client.destroy()
@@ -110,7 +120,7 @@ async function start({ kind, breakpoints, args, ...options }: StartOptions): Pro
   }
 }
 
-const threadOf = (stopped: DapEvent | null): number | undefined => stopped?.body?.threadId
+const threadOf = (heard: DapEvent | null): number | undefined => heard?.body?.threadId
 
 /** Ends a session whose program has ended, or should have. What it has complained about last is whole only then. */
 async function finish(session: DebugSession, outcome: string): Promise<{ words: string; failed: boolean }> {
@@ -146,12 +156,12 @@ export async function debugStep(
     const { client, evidence } = session
     const nextStop = firstStopped(client)
     await client.request(action, { threadId: session.threadId })
-    const stopped = await nextStop
-    if (!stopped) {
+    const heard = await nextStop
+    if (!isStop(heard)) {
       const { words, failed } = await finish(session, 'program finished during stepping')
-      return { ok: true, ended: true, failure: failed ? words : '' }
+      return { ok: true, ended: true, isLate: heard === null, failure: failed ? words : '' }
     }
-    session.threadId = threadOf(stopped) ?? session.threadId
+    session.threadId = threadOf(heard) ?? session.threadId
     const stop = await currentStack(session.client, session.threadId)
     if (!stop) return { ok: false, error: 'stepped but no stack readable' }
     if (evidence.stops.length < MAX_EVIDENCE_STOPS) {

@@ -3,7 +3,7 @@ import { visibleText } from '../../../../shared/base/visibleText.ts'
 import type { DapClient, DapEvent } from './client.ts'
 import type { DebugPosition, DebugVariable } from './evidence.ts'
 
-const STOP_WAIT_MS = 20_000
+export const STOP_WAIT_MS = 20_000
 const MAX_FRAMES = 5
 const MAX_SCOPES = 4
 const MAX_VARIABLES = 24
@@ -14,18 +14,20 @@ export interface Stop {
   variables: DebugVariable[]
 }
 
-/** The next stop; null when the program has ended, the connection is lost or the time is up. */
+/** The next stop, or what has ended the program or the connection before it; null when the time is up. */
 export function firstStopped(client: DapClient): Promise<DapEvent | null> {
   return new Promise((resolve) => {
     const timer = setTimeout(() => resolve(null), STOP_WAIT_MS)
     const hear = (event: DapEvent) => {
       clearTimeout(timer)
-      resolve(event.event === 'stopped' ? event : null)
+      resolve(event)
     }
     client.on('stopped', hear)
     client.on('terminated', hear)
   })
 }
+
+export const isStop = (heard: DapEvent | null): boolean => heard?.event === 'stopped'
 
 /** Where the program stands, with the variables that it sees there; null when it does not stand. */
 export async function currentStack(client: DapClient, threadId: number): Promise<Stop | null> {

@@ -36,6 +36,7 @@ import {
   MAX_EXPRESSION,
   rootCauseSummary,
 } from './session.ts'
+import { STOP_WAIT_MS } from './stops.ts'
 
 const MAX_BREAKPOINTS = 20
 const MAX_ARGS = 20
@@ -130,8 +131,10 @@ async function debugStepTool(args: ToolArgs, ctx: ToolContext): Promise<ToolOutc
   )
   if (!step.ok) return fail(`debug_step: ${step.error}`)
   if ('ended' in step) {
-    const end =
-      'The program ran to completion (no further stops). Session ended — root-cause evidence is retained; call debug_stop for the summary.'
+    const how = step.isLate
+      ? `The program was still running after ${STOP_WAIT_MS / 1000}s without another stop, and was ended.`
+      : 'The program ran to completion (no further stops).'
+    const end = `${how} Session ended — root-cause evidence is retained; call debug_stop for the summary.`
     return ok(step.failure ? `${end}\nIt ended with a failure:\n${step.failure}` : end)
   }
   return ok(

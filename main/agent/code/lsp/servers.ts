@@ -1,4 +1,4 @@
-import { extname } from 'node:path'
+import { extensionOf } from '../symbols/languages.ts'
 import { startTypescript } from './typescript.ts'
 
 /** One language server. Its texts stand in refusals and notices as they are here. */
@@ -280,8 +280,6 @@ export function specForFile(file: string): ServerSpec | null {
 export function languageIdOf(spec: ServerSpec, file: string): string {
   return spec.languageIds?.[extensionOf(file)] ?? spec.languageId
 }
-
-const extensionOf = (file: string): string => extname(file).slice(1).toLowerCase()
 
 /** What knows every language a little, and stands in where no server can answer. */
 export const HEURISTIC_FALLBACKS = ['find_refs', 'symbol_outline', 'repo_map', 'search_files'].join(' / ')

@@ -10,6 +10,8 @@ export const WIDTH = 595.28 - 2 * MARGIN
 export const LEADING = 1.55
 /** Between the marker of a list and its text. */
 export const HANG = 16
+/** In characters. Measuring the whole rest of a long word again for each of its lines would take minutes. */
+const MORE_THAN_A_LINE = 500
 
 const INK = '#1a1a1a'
 const HAIRLINE = '#d8d2c4'
@@ -157,7 +159,7 @@ export class Pen {
     let used = 0
     for (const word of drawable(text).split(/\s+/).filter(Boolean)) {
       let rest = word
-      let needed = this.#widthOf(word, weight)
+      let needed = this.#widthOf(word.slice(0, MORE_THAN_A_LINE), weight)
       if (line && used + blank + needed <= max) {
         line += ` ${word}`
         used += blank + needed
@@ -168,7 +170,7 @@ export class Pen {
         const part = this.#beginning(rest, weight, max)
         lines.push(part)
         rest = rest.slice(part.length)
-        needed = this.#widthOf(rest, weight)
+        needed = this.#widthOf(rest.slice(0, MORE_THAN_A_LINE), weight)
       }
       line = rest
       used = needed

@@ -34,7 +34,7 @@ interface Column {
 
 /** Wide texts get more room, but not all of it. */
 function columnsOf(pen: Pen, rows: readonly string[][]): Column[] {
-  const count = Math.max(...rows.slice(0, SAMPLE).map((row) => row.length))
+  const count = rows.reduce((most, row) => Math.max(most, row.length), 0)
   const wishes = Array.from({ length: count }, (_, column) =>
     Math.min(
       WIDTH / 2,

@@ -82,6 +82,7 @@ test('a run that is stopped does not wait for its servers', async () => {
   const found = findMcpServers(run)
   abort()
   await found
+  await findMcpServers(run)
   expect(run.mcpServers).toEqual([])
 })
 

@@ -9,7 +9,7 @@ import { storedServer } from '../../mcp/storedServer.ts'
 import { isListed, mcpListTools } from '../../mcp/tools/discovery.ts'
 import { heldReasons } from '../../mcp/tools/pins.ts'
 import type { ToolContext } from '../../toolkit/context.ts'
-import type { Run } from './run.ts'
+import { isAborted, type Run } from './run.ts'
 
 /** A package runner may still be fetching its server: what comes later can be called, and is offered in the next run. */
 const PATIENCE_MS = 10_000
@@ -22,7 +22,8 @@ const RETRY_DOWN_MS = 500
  */
 export async function findMcpServers(run: Run): Promise<void> {
   const servers = serversOf(run)
-  if (servers.length === 0) return
+  // It may have been stopped while its checkpoint was made.
+  if (servers.length === 0 || isAborted(run)) return
   const searches = servers.map((server) => {
     if (!isKnownDown(server) || isListed(server)) return findTools(run, server)
     const { signal } = run

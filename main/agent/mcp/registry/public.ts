@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../shared/base/isRecord.ts'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { McpRegistryPage, McpRegistryResult } from '../../../../shared/mcp.ts'
+import { dropOldest } from '../../../services/dropOldest.ts'
 import { isBlockedHost } from '../../../services/net/address.ts'
 import { isHttpUrl } from './save.ts'
 
@@ -78,11 +79,9 @@ function parsePage(body: unknown): McpRegistryPage {
 }
 
 function rememberPage(key: string, page: McpRegistryPage): void {
+  registryCache.delete(key)
   registryCache.set(key, { at: Date.now(), page })
-  for (const oldest of registryCache.keys()) {
-    if (registryCache.size <= REGISTRY_CACHE_MAX) return
-    registryCache.delete(oldest)
-  }
+  dropOldest(registryCache, REGISTRY_CACHE_MAX)
 }
 
 function failWithCache(key: string, offline: boolean, error: string): McpRegistryPage {

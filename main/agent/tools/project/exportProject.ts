@@ -1,4 +1,5 @@
-import { access, realpath, stat } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { realpath, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { formatBytes } from '../../../../shared/base/formatBytes.ts'
 import { isRecord } from '../../../../shared/base/isRecord.ts'
@@ -41,7 +42,7 @@ export async function exportProject(args: ToolArgs, ctx: ToolContext): Promise<T
   const folder = dir ? await writeTarget(dir, ctx).catch(() => null) : ctx.workspace
   if (folder === null) return fail(`dir must stay inside the workspace: ${dir}`)
 
-  const build = await buildCommand(folder, script)
+  const build = buildCommand(folder, script)
   if ('ok' in build) return build
   const { command } = build
   const card = { title: 'Build project (export_project)', detail: `${command} in ${folder}` }
@@ -70,7 +71,7 @@ export async function exportProject(args: ToolArgs, ctx: ToolContext): Promise<T
   return packed({ command, output, target }, ctx)
 }
 
-async function buildCommand(folder: string, asked = ''): Promise<{ command: string } | ToolOutcome> {
+function buildCommand(folder: string, asked = ''): { command: string } | ToolOutcome {
   const path = join(folder, 'package.json')
   const manifest = parseRecord(folderText(folder, 'package.json'))
   if (!manifest)
@@ -85,15 +86,7 @@ async function buildCommand(folder: string, asked = ''): Promise<{ command: stri
     )
   if (/^-|["\r\n]/.test(script)) return fail(`export_project: "${script}" cannot be the name of a script.`)
 
-  const locks = await Promise.all(
-    MANAGERS.map(([lock, name]) =>
-      access(join(folder, lock)).then(
-        () => name,
-        () => null,
-      ),
-    ),
-  )
-  const manager = locks.find((name) => name !== null) ?? 'npm'
+  const [, manager] = MANAGERS.find(([lock]) => existsSync(join(folder, lock))) ?? ['', 'npm']
   return { command: `${manager} run ${/^[\w:.-]+$/.test(script) ? script : embedPathArg(script)}` }
 }
 

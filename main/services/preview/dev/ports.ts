@@ -11,7 +11,7 @@ const MOST = 8
 /** The ports on which somebody else listens. */
 export async function scanPorts(): Promise<number[]> {
   const open = await Promise.all(SCAN_PORTS.map((port) => probePort(port)))
-  return SCAN_PORTS.filter((port, at) => open[at] && port !== slots.site?.port).slice(0, MOST)
+  return SCAN_PORTS.filter((port, at) => open[at] && port !== slots.site?.server.port).slice(0, MOST)
 }
 
 /** Whether somebody listens on a port of this machine. */

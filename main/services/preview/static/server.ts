@@ -1,5 +1,4 @@
 import { type Stats, statSync } from 'node:fs'
-import { createServer } from 'node:http'
 import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../../../shared/base/messageOf.ts'
 import type { Reply } from '../../../../shared/bridge/member.ts'
@@ -27,13 +26,12 @@ export async function staticStart(
   const site = siteAt(target, workspace)
   if (typeof site === 'string') return { ok: false, error: site }
   staticStop()
-  const server = createServer(siteHandler(site))
   try {
-    const port = await listenOnPreferred(server, preferredPort)
+    const server = await listenOnPreferred(siteHandler(site), preferredPort)
     // Another one may have started meanwhile.
     staticStop()
-    const url = `http://127.0.0.1:${port}${addressOf(site.entry)}`
-    slots.site = { server, port, url, root: site.root, watched: site.above?.at(-1) ?? site.root }
+    const url = `http://127.0.0.1:${server.port}${addressOf(site.entry)}`
+    slots.site = { server, url, root: site.root, watched: site.above?.at(-1) ?? site.root }
     syncWatcher()
     tell({ kind: 'static', state: 'ready', url, ws: site.root })
     return { ok: true, url, root: site.root }
@@ -47,8 +45,7 @@ export function staticStop(): void {
   const { site } = slots
   if (!site) return
   slots.site = null
-  site.server.close()
-  site.server.closeAllConnections()
+  void site.server.close()
   syncWatcher()
   tell({ kind: 'static', state: 'stopped' })
 }

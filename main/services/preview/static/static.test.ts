@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
-import { createServer, get } from 'node:http'
+import { get } from 'node:http'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -153,11 +153,11 @@ test('no name of a file becomes markup of its viewer', () => {
 })
 
 test('a taken port is left to its owner', async () => {
-  const taken = createServer()
-  const free = createServer()
-  onTestFinished(() => void [taken, free].map((server) => server.close()))
-  const first = await listenOnPreferred(taken, 47_310)
-  expect(await listenOnPreferred(free, first)).toBeGreaterThan(first)
+  const taken = await listenOnPreferred(() => {}, 47_310)
+  onTestFinished(taken.close)
+  const free = await listenOnPreferred(() => {}, taken.port)
+  onTestFinished(free.close)
+  expect(free.port).toBeGreaterThan(taken.port)
 })
 
 test.each([

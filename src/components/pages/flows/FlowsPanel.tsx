@@ -6,6 +6,7 @@ import type { FlowRecord } from '../../../../shared/learned/flows.ts'
 import { useLoad } from '../../../hooks/useLoad.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { forgetTyped } from '../../../hooks/useTyped.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { MOD_KEY } from '../../../lib/platform.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
@@ -24,7 +25,7 @@ import { draftOf, EDITOR, type FlowDraft } from './validate.ts'
 export function FlowsPanel() {
   const t = useT()
   const text = useText()
-  const twoDigits = useTwoDigits()
+  const digits = useNumerals()
   const workspace = useAppStore((s) => s.workspace)
   // The chat offers to save one, too: once that is settled there may be another.
   const offered = useAppStore((s) => s.flowSuggest)
@@ -74,13 +75,13 @@ export function FlowsPanel() {
       ) : (
         <section aria-label={t('flows.list.title')}>
           <SectionTitle title={t('flows.list.title')}>
-            <span className="hint">{list.data ? twoDigits(flows.length) : '··'}</span>
+            <span className="hint">{list.data ? digits(twoDigits(flows.length)) : '··'}</span>
           </SectionTitle>
           <ItemList of={list} empty={t('flows.empty.title')}>
             {(flow) => (
               <FlowRow
                 key={flow.id}
-                no={twoDigits(flows.indexOf(flow) + 1)}
+                no={digits(twoDigits(flows.indexOf(flow) + 1))}
                 flow={flow}
                 runs={runs[flow.id]}
                 isRunning={current === flow.id}
@@ -97,11 +98,6 @@ export function FlowsPanel() {
       )}
     </div>
   )
-}
-
-function useTwoDigits(): (count: number) => string {
-  const digits = useNumerals()
-  return (count) => digits(String(count).padStart(2, '0'))
 }
 
 const KINDS = [
@@ -149,13 +145,13 @@ interface SuggestionsProps {
 /** What the user has asked for again and again. */
 function Suggestions({ texts, onPick }: SuggestionsProps) {
   const t = useT()
-  const twoDigits = useTwoDigits()
+  const digits = useNumerals()
   const workspace = useAppStore((s) => s.workspace)
   if (!Array.isArray(texts) || texts.length === 0) return null
   return (
     <section className="flow-suggestions" aria-label={t('flows.suggest.title')}>
       <SectionTitle title={t('flows.suggest.title')}>
-        <span className="hint">{twoDigits(texts.length)}</span>
+        <span className="hint">{digits(twoDigits(texts.length))}</span>
       </SectionTitle>
       <p className="hint">{t('flows.suggest.body')}</p>
       <div>

@@ -3,6 +3,7 @@ import type { LibraryItem } from '../../../../shared/learned/library.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
 import { confirmed } from '../../../lib/confirm.ts'
 import { errorTextOf } from '../../../lib/errors.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ask } from '../../../store/bridge.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
@@ -57,7 +58,7 @@ export function LibraryFiles({ wanted, onWant }: LibraryFilesProps) {
         actions={
           <>
             <span className="hint library-count">
-              {list.data ? digits(String(items.filter(keeps).length).padStart(2, '0')) : '••'}
+              {list.data ? digits(twoDigits(items.filter(keeps).length)) : '••'}
             </span>
             <IconButton
               aria-label={t('lib.clearAll')}

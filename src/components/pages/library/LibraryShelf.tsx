@@ -1,5 +1,6 @@
 import type { LibraryItem, LibraryKind } from '../../../../shared/learned/library.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { Figure, Mark } from '../kit/Figure.tsx'
 import { KIND_NAMES, LIBRARY_KINDS, type Wanted } from './kinds.ts'
 
@@ -68,7 +69,7 @@ function Bay({ no, kind, count, isShown }: BayProps) {
       <circle className="shelf-lid" cx={middle} cy={BOX.y + BOX.height - 6} r={1.5} />
       <path className="shelf-tick" d={ticks.join('')} />
       <text x={middle} y={126} textAnchor="middle">
-        {digits(String(count).padStart(2, '0'))}
+        {digits(twoDigits(count))}
         <tspan className="shelf-kind" x={middle} dy="1.5em">
           {label}
         </tspan>

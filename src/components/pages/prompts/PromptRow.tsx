@@ -1,6 +1,7 @@
 import { Check, Copy, CornerDownLeft, type LucideIcon, Pencil, Sparkles, Trash2 } from 'lucide-react'
 import type { SavedPrompt } from '../../../../shared/learned/prompts.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { lineCount, promptVariables } from '../../../lib/savedPrompt.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { IconButton } from '../../ui/Button.tsx'
@@ -36,7 +37,7 @@ export function PromptRow({ prompt, place, isActive, isEdited, flash, onAction }
   const { name, text } = prompt
   return (
     <div className={classes('item-row prompt', isEdited && 'is-active')}>
-      <span className="sec-no">{digits(String(place).padStart(2, '0'))}</span>
+      <span className="sec-no">{digits(twoDigits(place))}</span>
       <div className="item-texts">
         <div className="prompt-name">
           <button type="button" dir="auto" title={name} onClick={() => onAction('edit')}>

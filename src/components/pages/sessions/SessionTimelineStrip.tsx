@@ -1,6 +1,7 @@
 import type { SessionMeta } from '../../../../shared/session.ts'
 import { useNumerals, useT } from '../../../hooks/useT.ts'
 import { formatDay } from '../../../lib/format/timeOfDay.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { Figure, Mark } from '../kit/Figure.tsx'
 import type { SessionState } from './groups.ts'
@@ -20,7 +21,7 @@ export function SessionTimelineStrip({ sessions, stateOf }: SessionTimelineStrip
   const digits = useNumerals()
   const language = useAppStore((s) => s.settings.language)
   const shown = sessions.slice(0, SHOWN).reverse()
-  const count = digits(String(sessions.length).padStart(2, '0'))
+  const count = digits(twoDigits(sessions.length))
   return (
     <Figure
       label={t('hgs.sess.timeline')}

@@ -3,7 +3,7 @@ import { useAppStore } from '../../../store/appStore.ts'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { SectionTitle } from '../../ui/marks.tsx'
 import { BillTable } from './BillTable.tsx'
-import type { BillingRow, ModelBill } from './billing.ts'
+import { type BillingRow, type ModelBill, sumOfTokens } from './billing.ts'
 import { messageLine, modelLine } from './billLines.ts'
 import { groupedNumber } from './days.ts'
 
@@ -56,9 +56,6 @@ export function ModelsPanel({ bills }: { bills: readonly ModelBill[] }) {
     </section>
   )
 }
-
-export const sumOfTokens = (rows: readonly BillingRow[]): number =>
-  rows.reduce((sum, { tokens }) => sum + tokens, 0)
 
 const useWords = () => ({
   t: useT(),

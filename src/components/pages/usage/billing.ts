@@ -73,6 +73,9 @@ export const perMessageRows = (messages: readonly ChatMessage[], prices: Prices 
     }
   })
 
+export const sumOfTokens = (rows: readonly BillingRow[]): number =>
+  rows.reduce((sum, { tokens }) => sum + tokens, 0)
+
 /** One for each model of each provider, the most tokens first. Whatever had to be asked twice counts twice. */
 export function buildModelBreakdown(
   messages: readonly ChatMessage[],

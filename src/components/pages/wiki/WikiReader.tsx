@@ -3,6 +3,7 @@ import { type ComponentProps, createContext, use, useMemo } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import type { RepoWiki, RepoWikiPage } from '../../../../shared/learned/wiki.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { useAppStore } from '../../../store/appStore.ts'
 import { ELEMENTS } from '../../chat/body/elements.tsx'
 import { Link } from '../../chat/body/Link.tsx'
@@ -59,7 +60,7 @@ export function WikiReader({ wiki, page, isStale, onSelect, onRegenerate }: Wiki
             className={classes('wiki-entry', slug === page.slug && 'is-active')}
             onClick={() => onSelect(slug)}
           >
-            <span className="sec-no">{digits(String(at + 1).padStart(2, '0'))}</span>
+            <span className="sec-no">{digits(twoDigits(at + 1))}</span>
             <bdi>{title}</bdi>
           </button>
         ))}

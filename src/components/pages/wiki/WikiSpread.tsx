@@ -1,5 +1,6 @@
 import type { RepoWiki, RepoWikiPage } from '../../../../shared/learned/wiki.ts'
 import { useNumerals, useT, useText } from '../../../hooks/useT.ts'
+import { twoDigits } from '../../../lib/format/twoDigits.ts'
 import { Figure, Mark } from '../kit/Figure.tsx'
 import { SPREAD } from './texts.ts'
 
@@ -22,14 +23,13 @@ export function WikiSpread({ wiki, page }: { wiki: RepoWiki; page: RepoWikiPage 
   const t = useT()
   const text = useText()
   const digits = useNumerals()
-  const twoDigits = (count: number) => digits(String(count).padStart(2, '0'))
   const written = page.body.split('\n').filter((line) => line.trim()).length
   return (
     <section className="panel">
       <Figure
         className="wiki-spread"
         label={text(SPREAD.drawing)}
-        caption={`${text(SPREAD.label)} · ${twoDigits(wiki.catalog.length)} — ${twoDigits(wiki.pages.length)}`}
+        caption={`${text(SPREAD.label)} · ${digits(twoDigits(wiki.catalog.length))} — ${digits(twoDigits(wiki.pages.length))}`}
         size={[WIDTH, HEIGHT]}
       >
         {[LEFT, RIGHT].map((x) => (
@@ -40,7 +40,7 @@ export function WikiSpread({ wiki, page }: { wiki: RepoWiki; page: RepoWikiPage 
           {t('wiki.spread.index')}
         </text>
         <text x={LEFT + LEAF.width - 12} y={24} dominantBaseline="hanging" textAnchor="end">
-          {twoDigits(wiki.catalog.length)}
+          {digits(twoDigits(wiki.catalog.length))}
         </text>
         {rowsFor(wiki.catalog.length).map(({ at, y }) => (
           <IndexRow

@@ -23,6 +23,7 @@ import { Figures } from '../kit/Figures.tsx'
 import { ArmedRow, SettingCard } from '../kit/rows.tsx'
 import { SettingsSection } from '../kit/SettingsSection.tsx'
 import { REMARKS } from '../remarks.ts'
+import { API_DEFAULT_PORT } from './servers/ports.ts'
 
 const TECH_CREDITS = ['Chromium', 'React', 'TypeScript', 'Monaco Editor', 'xterm.js']
 
@@ -101,7 +102,7 @@ function ApiServerCard() {
         <Stamp tone={isRunning ? 'ok' : 'default'}>
           {t(isRunning ? 'apiserver.running' : 'apiserver.stopped')}
         </Stamp>
-        <code dir="ltr">127.0.0.1:{status?.port ?? stored ?? 47_777}</code>
+        <code dir="ltr">127.0.0.1:{status?.port ?? stored ?? API_DEFAULT_PORT}</code>
         <Button onClick={() => useAppStore.getState().setSettings(true, 'apiServer')}>
           {t('settings.advanced.goApiServer')}
         </Button>

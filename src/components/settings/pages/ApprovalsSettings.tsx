@@ -53,7 +53,7 @@ function FullAccessCard() {
 const FIRST = 6
 
 /** The rules that a revoke here can reach: those of the open folder, or all of them without one. */
-export const rulesOf = ({ groups }: ApprovalRuleListing, workspace: string): ApprovalRule[] =>
+const rulesOf = ({ groups }: ApprovalRuleListing, workspace: string): ApprovalRule[] =>
   groups.filter((group) => !workspace || group.workspace === workspace).flatMap(({ rules }) => rules)
 
 export function ruleText({ key, command }: Pick<ApprovalRule, 'key' | 'command'>): string {

@@ -1,5 +1,6 @@
 import { Check, Download, FolderOpen, Link, RefreshCw, Trash2 } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
+import { counted } from '../../../../shared/base/counted.ts'
 import type { PluginInfo, StarterInfo } from '../../../../shared/learned/plugins.ts'
 import type { Bilingual } from '../../../../shared/run/vocabulary.ts'
 import { useActions } from '../../../hooks/useActions.ts'
@@ -138,10 +139,10 @@ const INJECTED = {
 
 type Counts = Partial<Pick<PluginInfo, 'mcpCount' | 'promptCount'>>
 
-export function pluginCountText({ mcpCount = 0, promptCount = 0 }: Counts): Bilingual {
-  const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
+function pluginCountText({ mcpCount = 0, promptCount = 0 }: Counts): Bilingual {
+  const servers = counted('# MCP server|# MCP servers', mcpCount)
   return {
-    en: `${counted(mcpCount, 'MCP server')} · ${counted(promptCount, 'slash command')}`,
+    en: `${servers} · ${counted('# slash command|# slash commands', promptCount)}`,
     ar: `خوادم MCP: ${mcpCount} · أوامر مائلة: ${promptCount}`,
   }
 }

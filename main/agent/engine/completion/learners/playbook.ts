@@ -20,16 +20,6 @@ export async function learnLessons(run: Run, conversation: readonly ProviderMess
   if (!tail) return
   const lessons = recordIn(await askLearner(run, { system: SYSTEM, tail, question: QUESTION }))
   if (!lessons) return
-  const { learned } = lessons
-  await learnPlaybook(run.workspace, {
-    worked: textsIn(lessons.worked),
-    failed: textsIn(lessons.failed),
-    preferences: textsIn(lessons.preferences),
-    recipes: textsIn(lessons.recipes),
-    learned: typeof learned === 'string' ? learned : '',
-    sessionId: run.params.sessionId,
-  })
+  // Whatever the model has sent: the playbook leaves out what is in no usable shape.
+  await learnPlaybook(run.workspace, { ...lessons, sessionId: run.params.sessionId })
 }
-
-const textsIn = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []

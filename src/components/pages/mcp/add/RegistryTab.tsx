@@ -6,7 +6,6 @@ import { formFromRegistryEntry } from '../../../../lib/mcp/form.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { bridgeCallOr } from '../../../../store/bridge.ts'
 import { Button } from '../../../ui/Button.tsx'
-import { classes } from '../../../ui/classes.ts'
 import { EmptyState } from '../../../ui/EmptyState.tsx'
 import { Spinner } from '../../../ui/Spinner.tsx'
 import { SearchField } from '../../kit/SearchField.tsx'
@@ -41,6 +40,8 @@ export function RegistryTab({ onForm, onAdded }: Adding) {
       cursor,
     )
     setFound((last) => ({
+      // A page that did not come can be asked for again.
+      ...(page.error && cursor && { nextCursor: cursor }),
       ...page,
       query: wanted,
       results: oncePerId([...((cursor && last?.results) || []), ...(page.results ?? [])]),
@@ -79,7 +80,7 @@ export function RegistryTab({ onForm, onAdded }: Adding) {
       </form>
       <p className="hint">{t('mcp.registry.hint')}</p>
       {found?.error && (
-        <p role="alert" dir="auto" className={classes(found.offline ? 'mcp-todo' : 'field-error')}>
+        <p role="alert" dir="auto" className={found.offline ? 'mcp-todo' : 'field-error'}>
           {found.error}
         </p>
       )}

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import type { MCPServerConfig, McpRegistryResult } from '../../../../../shared/mcp.ts'
+import type { MCPServerConfig, McpRegistryPage, McpRegistryResult } from '../../../../../shared/mcp.ts'
 import { fakeBridge } from '../../../../../test/support/page/fakeBridge.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { MCPPanel } from '../MCPPanel.tsx'
@@ -60,16 +60,18 @@ test('what the main half refuses stays in the form, with the reason', async () =
   expect(form.getByLabelText<HTMLInputElement>('Name').value).toBe('Mine')
 })
 
-test('a result of the registry is added after a yes, and the next page belongs to the same search', async () => {
+test('a result of the registry is added after a yes; the next page belongs to the same search, also at a second try', async () => {
   start()
   const result = (id: string): McpRegistryResult => ({
     ...{ id, name: id, description: '', transport: 'stdio', command: 'npx', args: ['-y', id] },
   })
+  const pages: McpRegistryPage[] = [
+    { ok: true, results: [result('one')], nextCursor: 'n' },
+    { ok: false, results: [], error: 'No answer.' },
+    { ok: true, results: [result('two')] },
+  ]
   fakeBridge.answer({
-    mcpRegistrySearch: (_query, cursor) =>
-      cursor
-        ? { ok: true, results: [result('two')] }
-        : { ok: true, results: [result('one')], nextCursor: 'n' },
+    mcpRegistrySearch: () => pages.shift() as McpRegistryPage,
     mcpRegistryAdd: () => ({ ok: false, error: 'Already configured as "One" — nothing new was added.' }),
   })
   openTab('Registry')
@@ -79,9 +81,12 @@ test('a result of the registry is added after a yes, and the next page belongs t
   const more = await screen.findByRole('button', { name: 'Load more' })
   fireEvent.change(field, { target: { value: 'other' } })
   fireEvent.click(more)
+  await screen.findByText('No answer.')
+  fireEvent.click(screen.getByRole('button', { name: 'Load more' }))
   await screen.findByText('npx -y two')
   expect(fakeBridge.calls('mcpRegistrySearch')).toEqual([
     ['git', undefined],
+    ['git', 'n'],
     ['git', 'n'],
   ])
   fireEvent.click(cardOf('one').getByRole('button', { name: 'Add server' }))

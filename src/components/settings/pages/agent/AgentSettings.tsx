@@ -4,7 +4,7 @@ import { fields as f } from '../../../../../shared/settings/fields.ts'
 import { CORE_DEFS } from '../../../../../shared/tools/catalogue/index.ts'
 import { useField } from '../../../../hooks/useField.ts'
 import { useT, useText } from '../../../../hooks/useT.ts'
-import { pickLang, translatorFor } from '../../../../i18n/translator.ts'
+import { makeTranslator, pickLang } from '../../../../i18n/translator.ts'
 import { useAppStore } from '../../../../store/appStore.ts'
 import { Stamp } from '../../../ui/marks.tsx'
 import { Switch } from '../../../ui/Switch.tsx'
@@ -67,7 +67,7 @@ const KEPT_WORDS = {
 function reset() {
   const { updateSettings, notify, settings } = useAppStore.getState()
   updateSettings({ agent: { ...AGENT_DEFAULTS } })
-  notify(translatorFor(settings.language === 'ar')('settings.saved'))
+  notify(makeTranslator(settings.language)('settings.saved'))
 }
 
 type State = ReturnType<typeof useAppStore.getState>

@@ -14,7 +14,7 @@ export function AllowedHosts() {
   const { text, typed, type, settle } = usePending(hosts.join('\n'))
   const leave = () => {
     settle()
-    const next = hostsIn(typed ?? text)
+    const next = hostsIn(text)
     if (typed !== null && next.join() !== hosts.join()) write(next)
   }
   return (

@@ -15,10 +15,9 @@ import { Row, SettingCard } from '../../kit/rows.tsx'
 import { SettingsSection } from '../../kit/SettingsSection.tsx'
 import { REMARKS } from '../../remarks.ts'
 import { PortField } from './PortField.tsx'
-import { API_PORT, faultText } from './ports.ts'
+import { API_DEFAULT_PORT, API_PORT, faultText } from './ports.ts'
 import { useLocalService } from './useLocalService.ts'
 
-const DEFAULT_PORT = 47_777
 const COPIED_MS = 1500
 
 const API_ENDPOINTS = [
@@ -43,7 +42,7 @@ export function ApiServerSettings() {
     (patch) => ask('apiServerSet', patch),
     (reason) => `${t('apiserver.error')}: ${reason}`,
   )
-  const port = status?.port ?? storedPort ?? DEFAULT_PORT
+  const port = status?.port ?? storedPort ?? API_DEFAULT_PORT
   const address = status?.baseUrl ?? `http://127.0.0.1:${port}`
   const fault = status?.error ?? (status ? null : error)
   // The token itself stays out of it: examples are pasted where others read them.

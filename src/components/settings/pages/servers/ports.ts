@@ -15,6 +15,8 @@ const isPort = (typed: string): boolean => Number(typed) >= MIN && Number(typed)
 
 export const portAfter = (start: number, step: number): number => clamp(start + step, MIN, MAX)
 
+export const API_DEFAULT_PORT = 47_777
+
 /** Scripts know the port of the control API: it moves only to one that was typed out. */
 export const API_PORT: PortRules = {
   start: (typed, port) => (isPort(typed) ? Number(typed) : port),
