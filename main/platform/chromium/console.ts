@@ -32,6 +32,12 @@ export function hearConsole(session: Session, hear: (line: ConsoleLine) => void)
     return inSpan > MAX_LINES
   }
 
+  // The next document has said nothing yet.
+  session.on('Runtime.executionContextsCleared', () => {
+    since = 0
+    inSpan = 0
+    inFlood = 0
+  })
   session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
     if (isTooMuch()) return
     const frame = stackTrace?.callFrames[0]

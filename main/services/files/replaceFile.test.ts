@@ -60,8 +60,11 @@ test('what a kill has left half written goes at the next start, and nothing else
   writeFileSync(join(notes, `${pid}-a`), torn)
   writeFileSync(join(notes, `${pid}-b`), whole)
 
+  const noted = readdirSync(notes)
   await clearOldParts()
   expect([torn, whole, mine.path].map((path) => existsSync(path))).toEqual([false, true, true])
   mine.clear()
-  expect([readdirSync(notes), readdirSync(folder).sort()]).toEqual([[], ['run.sh', 'work']])
+  // What still works in this process may be writing something of its own.
+  const left = readdirSync(notes).filter((name) => noted.includes(name))
+  expect([left, readdirSync(folder).sort()]).toEqual([[], ['run.sh', 'work']])
 })
